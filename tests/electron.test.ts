@@ -117,6 +117,10 @@ it.each(['darwin', 'win32'] as const)(
         return textOf('island.html')
       }).toContain(answer)
     }
+    // Nobody reads the reports at the package's own service.
+    const report = `jarn.submitDiagReport({ note: 'It was slow.' })`
+    expect(await jarn.onPage('island.html', 'evaluate', report)).toMatchObject({ ok: true, saved: true })
+    expect(readdirSync(join(userData, 'logs')).join()).toContain('problem-report-')
     await soon(async () => {
       await jarn.choose('Open Jarn')
       // The island stays if it loses the keyboard right after it was opened.

@@ -185,5 +185,7 @@ it('writes a name right after it was corrected and confirmed, also after a resta
   expect(jarn.speech.transcriptions().at(-1)).toMatchObject({
     text: 'Where is Marlow',
     keyterms: expect.arrayContaining(['Marisol']),
+    // The system is in English, and the person has set Dutch beside it.
+    language: null,
   })
 })

@@ -112,6 +112,7 @@ export function createApp(deps: AppDeps) {
       setAsDefaultProtocolClient: (scheme: string) => schemes.add(scheme).has(scheme),
       isDefaultProtocolClient: (scheme: string) => schemes.has(scheme),
       getApplicationNameForProtocol: () => '',
+      getPreferredSystemLanguages: () => ['en-US'],
       getFileIcon: async () => {
         throw new Error('there is no icon')
       },

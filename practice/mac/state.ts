@@ -41,6 +41,7 @@ export function keepState(folder: string, size: { width: number; height: number 
   const bounds = { x: 0, y: 0, ...size }
   const facts: MacFacts = {
     systemVersion: '15.5',
+    languages: ['en-US', 'nl-NL'],
     displays: [{ ...builtInDisplay, bounds, workArea: bounds, scaleFactor: 1 }],
     pointer: { x: size.width / 2, y: size.height / 2 },
     lastInputAt: Date.now(),

@@ -53,6 +53,8 @@ export interface OperatingSystem {
   /** Path rules of this system, not of the one that the code was built on. */
   readonly path: PlatformPath
   readonly homeFolder: string
+  /** The languages that the user has set in the system, the most preferred first, such as "nl-NL". */
+  languages(): string[]
   /** The folders whose contents are scratch. The home folder lies in none of them. */
   readonly temporaryRoots: readonly string[]
   /**

@@ -82,3 +82,19 @@ test('does not start a wireless microphone, one under a closed lid, and one that
     expect(release).toHaveBeenCalledOnce()
   }
 })
+
+test.each([
+  ['Jabra Elite 8', true, true],
+  ['Beats Studio', false, false],
+  ['Beats Studio', undefined, true],
+  ['Jabra Elite 8', undefined, false],
+])('refuses "%s", whose connection is wireless: %s', async (name, isWireless, isRefused) => {
+  const recorder = fakeRecorder(name)
+  const microphone = createMicrophone({ openRecorder: async () => recorder, isWireless: () => isWireless })
+  const opened = await open(microphone).then(
+    () => '',
+    ({ message }) => message,
+  )
+  expect(opened).toBe(isRefused ? 'wireless-input' : '')
+  microphone.close()
+})

@@ -35,11 +35,12 @@ const levelOf = (frame: Int16Array) =>
 
 /**
  * The microphone that the user has chosen in the system's settings. `isLidClosed` is for a computer whose own one hears
- * nothing under its lid.
+ * nothing under its lid. Where `isWireless` doesn't tell, the device's name decides.
  */
 export function createMicrophone({
   openRecorder = openPvRecorder,
   isLidClosed = async () => false,
+  isWireless = (): boolean | undefined => undefined,
 } = {}): Microphone {
   let opened = 0
   let end = () => {}
@@ -91,6 +92,7 @@ export function createMicrophone({
     async open(heard, lost) {
       const own = ++opened
       const lidClosed = isLidClosed()
+      const wireless = isWireless()
       const recorder = await openRecorder().catch(() => {
         throw new Refusal('unavailable')
       })
@@ -98,7 +100,7 @@ export function createMicrophone({
       await new Promise((done) => setTimeout(() => setImmediate(done)))
       try {
         const device = recorder.getSelectedDevice()
-        if (isWirelessName(device)) throw new Refusal('wireless-input')
+        if (wireless ?? isWirelessName(device)) throw new Refusal('wireless-input')
         if (isBuiltInName(device) && (await lidClosed)) throw new Refusal('lid-closed')
         if (own !== opened) throw new Refusal('closed')
         recorder.start()

@@ -42,7 +42,7 @@ export function installBackend({
   voiceSlot,
   stagingGrants,
 }: BackendDeps) {
-  const { messages, network, application } = platform
+  const { messages, network, application, os } = platform
   const access = createEdgeAccess(config, account.auth)
   const signedOutGate = createSignedOutGate({ open: account.openSignIn, log: console.log })
   /** For calls that the user asked for: opens the sign-in if the user is signed out. */
@@ -93,7 +93,7 @@ export function installBackend({
     registerEdgeProxyIpc(handle, {
       ...access,
       voiceSlot,
-      locale: () => Intl.DateTimeFormat().resolvedOptions().locale,
+      languages: () => [...os.languages(), Intl.DateTimeFormat().resolvedOptions().locale],
       getDeviceId: () => getDeviceId(storage.sealed),
     })
   })

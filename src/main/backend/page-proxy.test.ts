@@ -49,7 +49,7 @@ async function connect({
     ...createEdgeAccess(configOf(service.port), auth),
     fetchImpl: sent,
     voiceSlot,
-    locale: () => 'de-CH',
+    languages: () => ['de-CH'],
     getDeviceId: async () => 'device-1',
     ...changes,
   })
@@ -111,6 +111,16 @@ it('transcribes a recording, with the vocabulary that fits in a header', async (
   expect(Object.keys(lastSent().headers).join()).not.toContain('x-jarn-stt')
   expect(await edge.warmStt()).toBe(true)
   expect((await edge.sttToken()).token).toMatch(/^[\w-]{20,}$/)
+})
+
+it.each([
+  [['en-US', 'nl-NL', 'de-DE'], 'nl-NL'],
+  [['de-CH', 'en-US'], 'de-CH'],
+  [['en-GB', 'en'], 'en-GB'],
+])('names of the languages %j to the recogniser %s', async (languages, locale) => {
+  const { edge, lastSent } = await connect({ languages: () => languages })
+  await edge.stt({ audio: new Uint8Array(2000) })
+  expect(lastSent().headers['x-jarn-stt-locale']).toBe(locale)
 })
 
 it('treats an empty text as missing', async () => {

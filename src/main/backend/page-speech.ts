@@ -14,8 +14,8 @@ export interface VoiceSlot {
 
 export interface SpeechProxyDeps extends EdgeClientDeps {
   voiceSlot: VoiceSlot
-  /** Such as "de-CH"; empty when unknown. */
-  locale(): string
+  /** The languages of the user's system, the most preferred first, such as "de-CH". */
+  languages(): string[]
 }
 
 const TTS_TIMEOUT_MS = 30_000
@@ -29,7 +29,11 @@ const MAX_VOCABULARY = 50
 /** Other characters are not allowed in a header. */
 const PRINTABLE_ASCII = /^[ -~]+$/
 
-function sttHeaders({ mime, vocabulary, withOptional }: Record<string, unknown>, locale: string) {
+const isEnglish = (language: string) => /^en(?![a-z])/i.test(language)
+
+function sttHeaders({ mime, vocabulary, withOptional }: Record<string, unknown>, languages: string[]) {
+  // Many people have an English system and speak their own language. The service fixes English only for the others.
+  const locale = languages.find((language) => !isEnglish(language)) ?? languages[0]
   const words: unknown[] = Array.isArray(vocabulary) ? vocabulary : []
   const terms = words
     .map((word) => (typeof word === 'string' ? word.trim() : ''))
@@ -57,7 +61,7 @@ const clipHeaders = (headers = new Headers()): VoiceClipResult['headers'] => ({
 export function registerSpeechProxy(
   handle: HandleChannel,
   { serve, send, sendJson, addressOf }: PageProxy,
-  { voiceSlot, locale, getAccessToken, fetchImpl }: SpeechProxyDeps,
+  { voiceSlot, languages, getAccessToken, fetchImpl }: SpeechProxyDeps,
 ): void {
   const slotTaken = { ok: false, status: 409 }
 
@@ -104,7 +108,7 @@ export function registerSpeechProxy(
   serve(EDGE_PROXY_IPC.stt, noTranscript, async (request) => {
     const { audio } = request
     const response = await send('stt', STT_TIMEOUT_MS, {
-      headers: sttHeaders(request, locale()),
+      headers: sttHeaders(request, languages()),
       body: audio instanceof Uint8Array ? (audio as Uint8Array<ArrayBuffer>) : new Uint8Array(),
     })
     const bodyText = await response.text().catch(() => '')

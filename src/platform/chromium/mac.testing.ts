@@ -9,6 +9,7 @@ import type { HostCalls, MacCalls, MacState } from './protocol.ts'
 
 const state: MacState = {
   systemVersion: '15.1',
+  languages: ['en-US'],
   displays: [
     {
       id: 1,

@@ -46,6 +46,8 @@ export type PermissionWord = 'granted' | 'denied' | 'restricted' | 'not-determin
 /** The state that the host mirrors, so that it can be read synchronously. */
 export interface MacState {
   systemVersion: string
+  /** Those of the system's settings, the most preferred first. */
+  languages: string[]
   displays: Display[]
   /** Updated at every move, also over Jarn's own frames. */
   pointer: Point

@@ -64,6 +64,7 @@ export const systemChecks: Check[] = [
         equal(os.path.isAbsolute(path), true, path)
       }
       match(os.version, /^\d+\./)
+      for (const language of os.languages()) match(language, /^[a-z]{2,3}\b/)
     },
   },
   {

@@ -15,6 +15,7 @@ export function createOperatingSystem(): OperatingSystem {
     version: process.getSystemVersion(),
     path,
     homeFolder: homedir(),
+    languages: () => app.getPreferredSystemLanguages(),
     temporaryRoots: [tmpdir(), ...(process.platform === 'win32' ? [] : POSIX_TEMPORARY_ROOTS)],
     run: createToolRunner(),
     spawn: (tool, args, options = {}) => spawn(tool, args, { windowsHide: true, ...options }),

@@ -112,7 +112,9 @@ export interface DiagReportResult {
   dropped?: number
   id?: string
   expiresAt?: string
-  error?: 'not-configured' | 'no-identity' | 'too-large' | 'http' | 'network'
+  /** It was not sent: its file is in the logs folder, and was shown to the user. */
+  saved?: boolean
+  error?: 'not-configured' | 'no-identity' | 'not-saved' | 'too-large' | 'http' | 'network'
   reason?: string
 }
 

@@ -3,9 +3,8 @@ import { promisify } from 'node:util'
 import type { MicrophoneUse } from '../../program/back.ts'
 import type { Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
-import { AUDIO_SYSTEM, type AudioObjects } from './audio-objects.ts'
+import { AUDIO_SYSTEM, type AudioObjects, INPUT_DEVICE } from './audio-objects.ts'
 
-const INPUT_DEVICE = 0x64496e20
 const [BUNDLE_ID, IS_RECORDING] = [0x70626964, 0x70697269]
 const IS_USED = 0x676f6e65
 /** The system's own listener for spoken commands can record all the time. */

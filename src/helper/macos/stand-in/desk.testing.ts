@@ -107,6 +107,8 @@ export function createDesk(apps: StandInApp[]) {
     secure: false,
     /** The processes that record, with their bundles. CoreAudio also lists those that only play. */
     recorders: [] as { pid: number; bundle: string; usesOtherMicrophone?: boolean; onlyPlays?: boolean }[],
+    /** How CoreAudio says that the chosen microphone is connected; empty for one that doesn't tell. */
+    microphoneConnection: '',
   }
   const desktop = {}
   /** The windows that get their app's keys while it is behind others, and the elements that have the focus there. */
@@ -292,6 +294,7 @@ export function createDesk(apps: StandInApp[]) {
     }
     const numbers: Record<string, number[]> = {
       'dIn ': [50],
+      tran: [object === 50 ? Buffer.from(state.microphoneConnection.padStart(4, '\0')).readUInt32BE() : 0],
       gone: [Number(recorders.some((each) => !each.usesOtherMicrophone && !each.onlyPlays))],
       'prs#': recorders.map((_, at) => 100 + at),
       piri: [Number(!recorder?.onlyPlays)],

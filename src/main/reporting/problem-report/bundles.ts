@@ -12,7 +12,8 @@ const MINUTE_MS = 60_000
 const DAY_MS = 24 * 60 * MINUTE_MS
 const BUNDLE_WINDOW_MS = 30 * MINUTE_MS
 export const DIAG_BUNDLE_TTL_MS = 14 * DAY_MS
-const BUNDLE_NAME = /^diag-\d{4}-\d\d-\d\dT[\d-]+Z\.json$/
+/** A saved problem report is a bundle too. */
+const BUNDLE_NAME = /^(?:diag|problem-report)-\d{4}-\d\d-\d\dT[\d-]+Z\.json$/
 const SLOWEST_ASKS = 3
 
 export interface AskSummary {

@@ -1,4 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serviceForTests } from '../../../../practice/service/service.testing.ts'
 import { createIpcClient } from '../../../preload/client.ts'
 import { diagnosticsMembers } from '../../../preload/diagnostics.ts'
@@ -10,6 +13,7 @@ import { reportError } from '../../logging/error-reports.ts'
 import { scrubDiagLine } from '../../telemetry/diag/events.ts'
 import type { DiagEvent } from '../../telemetry/diag/scrub-event.ts'
 import { type DiagReport, fitDiagReport } from './body.ts'
+import { DIAG_BUNDLE_TTL_MS, pruneDiagBundles } from './bundles.ts'
 import { applyIncludes, attachDetails, contentItemsFor } from './contents.ts'
 import { configureDiagReporting } from './ops.ts'
 
@@ -43,10 +47,11 @@ const rich = detail('a', {
 let deviceId: () => Promise<string>
 let details: unknown
 let asked: unknown[]
+let shown: string[]
 let now = Date.now()
 
 /** The island's page, and the account that it is signed in to. */
-function openIsland(port = service.port) {
+function openIsland(port = service.port, own: { logs: string; serviceSettings?: string } = { logs: '' }) {
   const { messages, connectPage } = createMessageLink()
   const { page, endpoint } = connectPage()
   const jarn = diagnosticsMembers(createIpcClient(endpoint))
@@ -57,10 +62,10 @@ function openIsland(port = service.port) {
   const { auth } = createTestClient(service.port)
   configureDiagReporting({
     messages,
-    config: configOf(port),
+    config: { ...configOf(port), serviceSettings: own.serviceSettings },
     platform: {
-      application: { version: '1.2.3', packaged: false },
-      os: { name: 'darwin', version: '15.1' },
+      application: { version: '1.2.3', packaged: false, paths: { logs: own.logs } },
+      os: { name: 'darwin', version: '15.1', showInFolder: async (path: string) => void shown.push(path) },
       screen: { displays: () => [{}, {}] },
     } as never,
     getCharacterWindow: () => ({ page, isDestroyed: () => false }),
@@ -76,6 +81,7 @@ beforeEach(() => {
   deviceId = async () => 'device-1'
   details = { a: rich }
   asked = []
+  shown = []
   log.mockClear()
   // Advances the clock, so that each test sees only its own events.
   now += 3_600_000
@@ -193,6 +199,30 @@ test('returns a distinct error code for each failure', async () => {
   expect(await openIsland(1).jarn.submitDiagReport()).toMatchObject({ ok: false, error: 'network' })
   deviceId = () => Promise.reject(new Error('EIO'))
   expect(await jarn.submitDiagReport()).toEqual({ ok: false, error: 'no-identity', events: 0, bytes: 0 })
+})
+
+test('writes the report into a file, and shows it, where the service is a part of the package', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'jarn-report-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const { jarn } = openIsland(service.port, { logs: join(folder, 'logs'), serviceSettings: 'settings.txt' })
+  emit({ e: 'ask.end', id: 'a', flags: ['slow'] })
+  deviceId = () => Promise.reject(new Error('EIO'))
+  expect(await jarn.submitDiagReport({ note: 'slow', include: ['a:ask-text'] })).toMatchObject({
+    ok: true,
+    saved: true,
+    events: 1,
+  })
+  const saved = JSON.parse(readFileSync(shown[0]!, 'utf8'))
+  expect(saved).toMatchObject({ note: 'slow', events: [{ detail: { askText: 'open my notes' } }] })
+  expect(await service.control.records({ kind: 'report' })).toEqual([])
+
+  expect(pruneDiagBundles(join(folder, 'logs'), Date.now() + 2 * DIAG_BUNDLE_TTL_MS)).toBe(1)
+  writeFileSync(join(folder, 'a file'), '')
+  const { jarn: full } = openIsland(service.port, {
+    logs: join(folder, 'a file'),
+    serviceSettings: 'settings.txt',
+  })
+  expect(await full.submitDiagReport()).toMatchObject({ ok: false, error: 'not-saved' })
 })
 
 test('offers each part of an ask separately', () => {

@@ -20,6 +20,7 @@ import {
   maskReportText,
   USER_SAID_ID,
 } from './contents.ts'
+import { saveReport } from './save-report.ts'
 
 const DIAG_REPORT_FUNCTION = 'desktop-problem-report'
 /** The tier of a report that includes what the user said or saw. One with only events and facts has tier 0. */
@@ -37,7 +38,7 @@ const DIAG_REPORT_EXCLUDED = [
 ]
 
 export interface DiagReportDeps {
-  config: Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>
+  config: Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey' | 'serviceSettings'>
   platform: Pick<Platform, 'application' | 'os' | 'screen'>
   getCurrentSession(): Promise<Pick<StoredSession, 'access_token' | 'user'> | null>
   getDeviceId(): Promise<string>
@@ -138,7 +139,7 @@ function logReply(
   console.log(`[jarn-desktop] diagnostics report → ${status} (${facts.filter(Boolean).join(', ')})`)
 }
 
-/** Prepares and sends problem reports. Failures are returned as results, never thrown. */
+/** Prepares problem reports, and sends or saves them. Failures are returned as results, never thrown. */
 export function createDiagReports(deps: DiagReportDeps) {
   const { config, platform, getDetail } = deps
   const getSession = () => deps.getCurrentSession().catch(() => null)
@@ -215,9 +216,15 @@ export function createDiagReports(deps: DiagReportDeps) {
         distinctId: analyticsDistinctId(),
         deviceId: deviceId || undefined,
       }
+      const report = assembleReport(current, options, identity)
+      // The service that an installed Jarn brings along is on this computer, where nobody reads reports.
+      if (config.serviceSettings) {
+        prepared = undefined
+        return saveReport(report, platform)
+      }
       if (!Object.values(identity).some(Boolean))
         return { ok: false, events: 0, bytes: 0, error: 'no-identity' }
-      return send(assembleReport(current, options, identity), session?.access_token ?? config.supabaseAnonKey)
+      return send(report, session?.access_token ?? config.supabaseAnonKey)
     },
   }
 }

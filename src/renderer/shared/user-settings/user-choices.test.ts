@@ -62,7 +62,7 @@ test('keeps what each account chose, and never shows it to another', async () =>
   registerEdgeProxyIpc(messages.handle, {
     ...createEdgeAccess(configOf(service.port), auth),
     getDeviceId: async () => 'device-1',
-    locale: () => '',
+    languages: () => [],
     voiceSlot: {} as never,
   })
   const { edge } = backendMembers(createIpcClient(connectPage().endpoint))

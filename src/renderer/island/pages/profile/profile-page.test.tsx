@@ -190,6 +190,27 @@ test('lists the machines at which tasks may look, until the user takes that back
 })
 
 test.each([
+  [{}, 'Report sent.', 'Sent'],
+  [{ saved: true }, 'Report saved. Send the file to whoever gave you Jarn.', 'Saved'],
+])('says of a problem report with the result %j: %s', async (result, notice, label) => {
+  await openSettings({}, (main) => {
+    main.answer(memory, 'jarn:diag:prepare', () => ({
+      summary: '',
+      events: 0,
+      windowMinutes: 30,
+      excluded: [],
+      contents: [],
+      bundle: {},
+    }))
+    main.answer(memory, 'jarn:diag:submit', () => ({ ok: true, events: 0, bytes: 0, ...result }))
+  })
+  await button('Write report').click()
+  await button('Send report').click()
+  await expect.element(page.getByText(notice).first()).toBeVisible()
+  await expect.element(button(label)).toBeDisabled()
+})
+
+test.each([
   ['success', false],
   ['error', true],
 ] as const)(

@@ -30,6 +30,12 @@ export const vocabEntries = (vocabulary: readonly string[]): VocabularyEntry[] =
 const isFormOf = (heard: string, norm: string) =>
   heard.startsWith(norm) && /^(?:e?rs?|s|ed|ing)$/.test(heard.slice(norm.length))
 
+/** "Text Edith" is an ask to text her, and "FaceTime Tim" one to call him. "Linked Inn" is LinkedIn. */
+function goesOnAfter(term: VocabularyEntry, heard: VocabularyEntry): boolean {
+  const [first = ''] = heard.term.split(/\s/)
+  return heard.norm.startsWith(term.norm) && (hasVerbHead(heard.term) || normKey(first) === term.norm)
+}
+
 function vocabularySimilarity(heard: VocabularyEntry, term: VocabularyEntry, spellingOnly: boolean): number {
   if (heard.norm === term.norm) return 1
   if (isFormOf(heard.norm, term.norm)) return 0
@@ -42,7 +48,7 @@ function vocabularySimilarity(heard: VocabularyEntry, term: VocabularyEntry, spe
   const dice = (2 * shared) / (heard.trigrams.size + term.trigrams.size)
   if (spellingOnly) {
     // Such a term is often a person's full name, and "Sarah Johnson" is not "Sarah Johnston".
-    if (/\s/.test(term.term)) return 0
+    if (/\s/.test(term.term) || goesOnAfter(term, heard)) return 0
     // "Open Drive" and "Text Eddie" are asks, and not OneDrive and TextEdit.
     const fitsCompound =
       term.isCompound && !hasVerbHead(heard.term) && heard.norm.length >= COMPOUND_MIN_CHARS

@@ -26,6 +26,7 @@ const FAILURE_LINES: Partial<Record<NonNullable<DiagReportResult['error']>, stri
   network: 'Not sent. Jarn could not reach the server.',
   'too-large': 'Too big to send. Untick the picture of your screen.',
   'not-configured': 'Not sent. This build has nowhere to send it.',
+  'not-saved': 'Not saved. Jarn could not write the file.',
   'no-identity': 'Not sent. Jarn could not tell the server who you are.',
 }
 

@@ -41,7 +41,10 @@ export function ReportProblemPage({ onBack }: { onBack(): void }) {
       .catch((): DiagReportResult => ({ ok: false, events: 0, bytes: 0, error: 'network' }))
     isSending.current = false
     setResult(reply)
-    if (reply.ok) dashToaster.success('Report sent.')
+    if (reply.ok)
+      dashToaster.success(
+        reply.saved ? 'Report saved. Send the file to whoever gave you Jarn.' : 'Report sent.',
+      )
   }
 
   return (
@@ -93,7 +96,7 @@ export function ReportProblemPage({ onBack }: { onBack(): void }) {
           {result && !result.ok && reportFailureLine(result)}
         </p>
         <Button tone="ink" disabled={isLoading || result?.ok} onClick={send}>
-          {result?.ok ? 'Sent' : 'Send report'}
+          {result?.ok ? (result.saved ? 'Saved' : 'Sent') : 'Send report'}
         </Button>
       </div>
     </div>
