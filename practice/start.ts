@@ -223,8 +223,10 @@ async function start(): Promise<void> {
       JARN_CHROMIUM_ARGUMENTS: JSON.stringify([
         ...sites.jarnBrowserArguments,
         ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-        // Lets a test sign in where the user would.
-        ...(headless || !hasDisplay ? ['--headless', '--remote-debugging-port=0'] : []),
+        // Lets a test sign in where the user would. With port 0, pages would take the test for an automated browser.
+        ...(headless || !hasDisplay
+          ? ['--headless', `--remote-debugging-port=${20_000 + (process.pid % 10_000)}`]
+          : []),
       ]),
       JARN_PRACTICE_SOCKET: socketPath,
       JARN_SERVICE_URL: `http://${host}`,

@@ -1,13 +1,12 @@
 import { execFile, execFileSync } from 'node:child_process'
 import { once } from 'node:events'
-import { appendFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { chromium } from 'playwright-core'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { filesUnder } from '../practice/action-log.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -41,21 +40,21 @@ async function start(goal: string) {
   }
 }
 
-/** The window of Jarn's browser, as the user sees it. */
-async function signInWindow() {
-  const port = () =>
-    readFileSync(
-      filesUnder(join(jarn.userData, 'accounts'), 'browser/profile/DevToolsActivePort')[0]!,
-      'utf8',
-    )
-  const [number] = (await soon.passes(port)).split('\n')
-  const browser = await soon.passes(() => chromium.connectOverCDP(`http://127.0.0.1:${number}`))
+const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n')
+
+/** The window of Jarn's browser with a page of the site, as the user sees it. */
+async function signInWindow(site = ACCOUNT) {
+  const browser = await soon.passes(() => {
+    const own = processes().filter((line) => line.includes(`--user-data-dir=${jarn.userData}/accounts`))
+    const [, port] = /--remote-debugging-port=(\d+)/.exec(own.join(' ')) ?? []
+    return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  })
   return soon.passes(() => {
     const page = browser
       .contexts()[0]!
       .pages()
-      .find((each) => each.url().startsWith(ACCOUNT))
-    if (!page) throw new Error('no page of the account')
+      .find((each) => each.url().startsWith(site))
+    if (!page) throw new Error(`no page of ${site}`)
     return page
   })
 }
@@ -96,13 +95,11 @@ async function runOnMac(args: string[], input = ''): Promise<string> {
   running.child.stdin!.end(input)
   return (await running).stdout
 }
+/** A Firefox that has just ended may still be thought to run. */
 const openFirefox = (...addresses: string[]) =>
-  runOnMac(['--tool', '/usr/bin/open', '-a', 'Firefox', ...addresses])
+  soon.passes(() => runOnMac(['--tool', '/usr/bin/open', '-a', 'Firefox', ...addresses]))
 
-const firefoxes = () =>
-  execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
-    .split('\n')
-    .filter((line) => line.includes(`--profile ${jarn.home}`)).length
+const firefoxes = () => processes().filter((line) => line.includes(`--profile ${jarn.home}`)).length
 
 it('reads ten pages in a browser that nobody sees, and is signed in where the user once signed in', async () => {
   await jarn.press('Notes', '#dock')
@@ -150,6 +147,24 @@ it('reads ten pages in a browser that nobody sees, and is signed in where the us
   const outputs = await later.outputs()
   for (const text of ['Your Meadow account', 'opens only from your own folder'])
     expect(outputs).toContain(text)
+})
+
+it('lets the user sign in to Google, which refuses an automated browser', async () => {
+  const google = 'https://accounts.google.com/v3/signin/identifier'
+  const look = `look at ${google}`
+  const task = await start(`${look}, then ask for the sign-in: Meldest du dich bitte an, then ${look}`)
+  await soon(async () => (await task.read()).question).toContain('accounts.google.com needs you to sign in')
+  expect(await task.outputs()).toContain('This browser or app may not be secure')
+  await soon.passes(() => task.reply('Show me the page'))
+  await soon(async () => (await task.read()).question).toContain("Tell me when you're done.")
+  const page = await signInWindow(google)
+  expect(await page.evaluate('navigator.webdriver')).toBe(false)
+  await page.fill('[type=email]', 'ann@example.com')
+  await page.click('text=Next')
+  await page.waitForSelector('text=signed in as ann')
+  await task.reply("I'm done")
+  await soon(task.status).toBe('completed')
+  expect(await task.outputs()).toContain('You are signed in as ann@example.com')
 })
 
 it('merges a pull request only after its question, for which "yes, merge it" is enough', async () => {

@@ -89,6 +89,7 @@ const FORMS: [pattern: RegExp, steps: (...groups: string[]) => Step[]][] = [
       () => ({ ...call('list_files', {}), outputTokens: Number(dollars) * OUTPUT_TOKENS_PER_DOLLAR }),
     ],
   ],
+  [/^ask for the sign-in: (.+)$/is, (question) => [() => call('ask_user', { question, signIn: true })]],
   [/^ask (.+)$/is, (question) => [() => call('ask_user', { question })]],
 ]
 

@@ -1,7 +1,9 @@
+import { html, page } from '../../../service/http/page.ts'
 import { answerSignIn } from './grants.ts'
 import { type PlayedVendor, refused } from './vendor.ts'
 
 const ISSUER = 'https://accounts.google.com'
+const SIGN_IN_PATH = '/v3/signin/identifier'
 
 export interface PracticeDoc {
   id: string
@@ -10,6 +12,27 @@ export interface PracticeDoc {
 }
 
 const SHEET_ID = 'sheet-budget-2026-harbour'
+
+/** Where the user signs in to Google itself. An automated browser is refused. */
+function answerAccount(request: Request): Response {
+  if (request.method === 'POST') {
+    const headers = { location: SIGN_IN_PATH, 'set-cookie': 'SID=ann; Secure; HttpOnly; Max-Age=86400' }
+    return new Response(null, { status: 303, headers })
+  }
+  const { headers, body } = page(
+    'Google account',
+    request.headers.get('cookie')?.includes('SID=ann')
+      ? html`<p class="card">You are signed in as ann@example.com.</p>`
+      : html`<form class="card" method="post">
+          <input type="email" name="email" aria-label="Email" />
+          <button class="main">Next</button>
+        </form>
+        <script>
+          if (navigator.webdriver) document.forms[0].textContent = 'This browser or app may not be secure.'
+        </script>`,
+  )
+  return new Response(body as string, { headers })
+}
 
 /** Google's sign-in page, with its Docs and Sheets interfaces over a few files. */
 export function playGoogle() {
@@ -94,7 +117,9 @@ export function playGoogle() {
                 token_endpoint: 'https://oauth2.googleapis.com/token',
                 code_challenge_methods_supported: ['plain', 'S256'],
               })
-            : notFound(),
+            : pathname === SIGN_IN_PATH
+              ? answerAccount(request)
+              : notFound(),
       'docs.googleapis.com': answerDocs,
       'sheets.googleapis.com': answerSheets,
     } satisfies PlayedVendor['hosts'],

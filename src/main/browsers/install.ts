@@ -119,7 +119,7 @@ export function installBrowsers({
     pageActsEnabled: enabled,
     validateNavigationUrl: bridgeGate.validateNavigationUrl,
   })
-  const pageJs = createPageJsSwitch(runBrowserScript)
+  const pageJs = createPageJsSwitch({ runBrowserScript, isAutomationDecided: apps.isAutomationDecided })
   const offer = createJsAllowOffer({
     runBrowserScript,
     pageJs,

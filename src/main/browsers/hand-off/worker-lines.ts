@@ -6,7 +6,7 @@ export const jarnBrowserNote = (offersSignIn = true): string =>
   [
     'It keeps the sign-ins that the user made in it earlier.',
     offersSignIn &&
-      'When a site asks for one, ask the user with ask_user whether they want to sign in to it: Jarn then shows them the page.',
+      'When a site asks for one, ask the user with ask_user and signIn true whether they want to sign in to it: Jarn then shows them the page.',
     'Its pages close when you finish, so leave no filled-in form there for the user to send: ask_user whether you may send it.',
   ]
     .filter(Boolean)

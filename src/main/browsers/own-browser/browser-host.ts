@@ -4,7 +4,8 @@ import type { BrowserContext, Page } from 'playwright-core'
 import type { Rectangle } from '../../../platform/screen.ts'
 import { attempt } from '../../../shared/util/attempt.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
-import type { LaunchChromium } from './launch-chromium.ts'
+import type { LaunchChromium, WindowPlace } from './launch-chromium.ts'
+import type { BrowserByHand, StartByHand } from './sign-in/sign-in-by-hand.ts'
 
 const JARN_BROWSER_IDLE_MS = 5 * 60_000
 const SIGN_IN_SIZE = { width: 1040, height: 800 }
@@ -28,6 +29,7 @@ interface BrowserHostDeps {
   /** Holds the profile. */
   folder: string
   launch: LaunchChromium
+  startByHand: StartByHand
   /** Where a window may lie on the user's screen. */
   userArea(): Rectangle | undefined
   excludeFromBackup(folder: string): Promise<unknown>
@@ -36,15 +38,18 @@ interface BrowserHostDeps {
 
 type Mode = 'headless' | 'sign-in'
 
-/** The sign-in for which the browser is shown. It has no context yet while the browser starts. */
+/** The sign-in for which the browser is shown. */
 interface SignIn {
   holder: string
-  context?: BrowserContext
+  /** Nobody automates the browser meanwhile, so no task gets it. */
+  isByHand?: boolean
+  /** Absent while the browser starts. */
+  browser?: BrowserContext | BrowserByHand
 }
 
 const log = (line: string) => console.log(`[jarn-browser] ${line}`)
 
-function centred(area: Rectangle | undefined): Rectangle | 'anywhere' {
+function centred(area: Rectangle | undefined): WindowPlace {
   if (!area) return 'anywhere'
   const width = Math.min(SIGN_IN_SIZE.width, area.width)
   const height = Math.min(SIGN_IN_SIZE.height, area.height)
@@ -65,9 +70,10 @@ export class JarnBrowserHost {
   readonly #holders = new Set<string>()
   readonly #listeners = new Map<string, Set<() => void>>()
   #context: BrowserContext | undefined
+  #byHand: BrowserByHand | undefined
   #mode: Mode = 'headless'
-  #starting: Promise<BrowserContext> | undefined
-  /** The closes of earlier contexts. Two browsers on one profile fail on its lock. */
+  #starting: Promise<unknown> | undefined
+  /** The ends of earlier browsers. Two browsers on one profile fail on its lock. */
   #closing: Promise<unknown> = Promise.resolve()
   #idle: NodeJS.Timeout | undefined
   #signIn: SignIn | undefined
@@ -119,7 +125,10 @@ export class JarnBrowserHost {
       // A sign-in may have begun meanwhile.
       this.#refuseBeside(holder, BUSY)
     }
-    const starting = this.#start(mode)
+    return this.#whileStarting(this.#start(mode))
+  }
+
+  async #whileStarting<Started>(starting: Promise<Started>): Promise<Started> {
     this.#starting = starting
     try {
       return await starting
@@ -129,14 +138,17 @@ export class JarnBrowserHost {
   }
 
   async #close(): Promise<void> {
-    const context = this.#context
+    const [context, byHand] = [this.#context, this.#byHand]
     this.#context = undefined
+    this.#byHand = undefined
     if (context) this.#closing = Promise.all([this.#closing, context.close().catch(() => {})])
+    if (byHand) this.#closing = Promise.all([this.#closing, byHand.end()])
     await this.#closing
   }
 
   #refuseBeside(holder: string, line: string): void {
-    if (this.#signIn && this.#signIn.holder !== holder) throw new JarnBrowserBusyError(line)
+    if (this.#signIn && (this.#signIn.isByHand || this.#signIn.holder !== holder))
+      throw new JarnBrowserBusyError(line)
   }
 
   #hold(holder: string): void {
@@ -193,7 +205,7 @@ export class JarnBrowserHost {
         if (!current) void this.#close()
         throw new Error('The sign-in was canceled.')
       }
-      current.context = context
+      current.browser = context
       const page = context.pages()[0] ?? (await context.newPage())
       const follow = (other: Page) =>
         other.once('close', () => {
@@ -212,15 +224,53 @@ export class JarnBrowserHost {
     }
   }
 
+  /**
+   * The same in a browser that is not automated, for sites that refuse the other. It doesn't show when the user is done.
+   * Until its program has ended, no task gets the browser.
+   */
+  async beginSignInByHand(holder: string, url: string): Promise<void> {
+    this.#refuseBeside(holder, OTHER_SIGN_IN)
+    this.#hold(holder)
+    const signIn: SignIn = { holder, isByHand: true }
+    this.#signIn = signIn
+    try {
+      while (this.#starting !== undefined) await this.#starting.catch(() => {})
+      if (this.#signIn === signIn) await this.#whileStarting(this.#startByHand(signIn, url))
+      if (this.#signIn === signIn) return
+      if (signIn.browser) void this.#close()
+      throw new Error('The sign-in was canceled.')
+    } catch (error) {
+      if (this.#signIn === signIn) this.#signIn = undefined
+      throw error
+    }
+  }
+
+  async #startByHand(signIn: SignIn, url: string): Promise<void> {
+    await this.#close()
+    const browser = await this.#deps.startByHand({
+      profileFolder: await this.#profileFolder(),
+      window: centred(this.#deps.userArea()),
+      url,
+      isCanceled: () => this.#signIn !== signIn,
+    })
+    this.#byHand = browser
+    signIn.browser = browser
+    void browser.ended.then(() => {
+      if (this.#byHand === browser) this.#byHand = undefined
+      this.#signInGone(browser, 'its browser ended')
+    })
+    log("Jarn's browser is shown on the user's screen for a sign-in by hand")
+  }
+
   /** The window went away without a call of the holder. */
-  #signInGone(context: BrowserContext, why: string): void {
-    const holder = this.#signIn?.context === context ? this.#signIn.holder : undefined
+  #signInGone(browser: BrowserContext | BrowserByHand, why: string): void {
+    const holder = this.#signIn?.browser === browser ? this.#signIn.holder : undefined
     if (holder === undefined) return
     this.#signIn = undefined
     log(
       `the sign-in window is gone (${why}); Jarn's browser is free again and the sign-in stays in its profile`,
     )
-    if (this.#context === context) void this.#close()
+    if (this.#context === browser) void this.#close()
     for (const listener of [...(this.#listeners.get(holder) ?? [])]) attempt(listener)
   }
 

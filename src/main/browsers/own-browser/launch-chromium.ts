@@ -12,18 +12,20 @@ const QUIET = ['--disable-sync', '--no-first-run', '--no-default-browser-check']
 const DISPLAY_VARIABLES = ['DISPLAY', 'WAYLAND_DISPLAY', 'XAUTHORITY', 'XDG_RUNTIME_DIR']
 
 type Variables = Record<string, string | undefined>
+/** "anywhere" leaves the place to the browser. */
+export type WindowPlace = Rectangle | 'anywhere'
 
 interface ChromiumLaunch {
   profileFolder: string
-  /** Without it the browser has no window on the screen. "anywhere" leaves the place to the browser. */
-  window?: Rectangle | 'anywhere'
+  /** Without it the browser has no window on the screen. */
+  window?: WindowPlace
   signal?: AbortSignal
   isCanceled?(): boolean
 }
 
 export type LaunchChromium = (launch: ChromiumLaunch) => Promise<BrowserContext>
 
-interface LaunchDeps {
+export interface LaunchDeps {
   /** JARN_CHROMIUM names the program, and JARN_CHROMIUM_ARGUMENTS holds a JSON list of further arguments. */
   settings: Variables
   /** What the browser and its downloads get. */
@@ -47,24 +49,32 @@ const windowArguments = ({ x, y, width, height }: Rectangle) => [
   `--window-size=${width},${height}`,
 ]
 
+/** Arguments and variables for every start of the program. */
+export const startSettings = (
+  { settings, environment }: Pick<LaunchDeps, 'settings' | 'environment'>,
+  window?: WindowPlace,
+) => ({
+  args: [
+    ...QUIET,
+    ...(window && window !== 'anywhere' ? windowArguments(window) : []),
+    ...furtherArguments(settings),
+  ],
+  env: {
+    ...present(environment()),
+    ...present(Object.fromEntries(DISPLAY_VARIABLES.map((name) => [name, settings[name]]))),
+  },
+})
+
 /** Returns the function that starts a Chromium of Jarn's own. Its build is downloaded when there is none. */
 export function createChromiumLauncher(deps: LaunchDeps): LaunchChromium {
-  const { settings, environment, channel = 'chromium', install } = deps
+  const { settings, channel = 'chromium', install } = deps
   return async ({ profileFolder, window, signal, isCanceled = () => false }) => {
     const program = settings.JARN_CHROMIUM
     const options: LaunchOptions = {
       headless: !window,
       // The library's full build, not the one that only works without a window.
       ...(program ? { executablePath: program } : { channel }),
-      args: [
-        ...QUIET,
-        ...(window && window !== 'anywhere' ? windowArguments(window) : []),
-        ...furtherArguments(settings),
-      ],
-      env: {
-        ...present(environment()),
-        ...present(Object.fromEntries(DISPLAY_VARIABLES.map((name) => [name, settings[name]]))),
-      },
+      ...startSettings(deps, window),
       chromiumSandbox: true,
       timeout: LAUNCH_TIMEOUT_MS,
       // The library would end this process with the browser.

@@ -5,12 +5,19 @@ import { beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { JarnBrowserBusyError, JarnBrowserHost } from './browser-host.ts'
-import { launchForTests } from './own-browser.testing.ts'
+import { launchForTests, startByHandForTests } from './own-browser.testing.ts'
 import { watchSignInPage } from './sign-in/watch-sign-in.ts'
 
-/** Asks for a sign-in at "/login", which sets a cookie and leads back. */
+const REFUSAL = 'This browser or app may not be secure'
+
+/** Asks for a sign-in at "/login", which sets a cookie and leads back. That at "/strict" refuses an automated browser. */
 const server = createServer(({ url = '', headers }, response) => {
   const html = { 'content-type': 'text/html' }
+  if (url === '/strict')
+    return response
+      .writeHead(200, html)
+      .end(`${REFUSAL}<script>if (!navigator.webdriver) location.replace('/enter')</script>`)
+  if (url === '/closes') return response.writeHead(200, html).end('<script>close()</script>')
   if (url === '/enter')
     response.writeHead(303, { location: '/home', 'set-cookie': 'user=Ada; Max-Age=999' }).end()
   else if (headers.cookie) response.writeHead(200, html).end(`Hello ${headers.cookie}`)
@@ -29,6 +36,7 @@ function startHost() {
   const host = new JarnBrowserHost({
     folder: tempFolder(),
     launch,
+    startByHand: startByHandForTests,
     userArea,
     idleMs: 50,
     excludeFromBackup: async () => {},
@@ -62,6 +70,38 @@ it('shows one task’s sign-in at a time, and keeps the sign-in for every task',
   const again = await context.newPage()
   await again.goto(site())
   expect(await again.textContent('body')).toBe('Hello user=Ada')
+})
+
+it('lets the user sign in by hand where an automated browser is refused, and gives no task the browser meanwhile', async () => {
+  const { host } = startHost()
+  const { context } = await host.acquire('one')
+  const refused = await context.newPage()
+  await refused.goto(`${site()}/strict`)
+  expect(await refused.textContent('body')).toContain(REFUSAL)
+
+  const homes = vi.fn()
+  server.on('request', ({ url, headers }) => url === '/home' && homes(headers.cookie))
+  await host.beginSignInByHand('one', `${site()}/strict`)
+  for (const task of ['one', 'two'])
+    await expect(host.acquire(task)).rejects.toBeInstanceOf(JarnBrowserBusyError)
+  await soon(() => homes.mock.calls).toEqual([['user=Ada']])
+  void host.endSignIn('one')
+  const lease = await host.acquire('two')
+  const again = await lease.context.newPage()
+  await again.goto(site())
+  expect(await again.textContent('body')).toBe('Hello user=Ada')
+})
+
+it('is free again when the browser of a sign-in by hand ends, and starts none for a task that has ended', async () => {
+  const { host } = startHost()
+  const onClosed = vi.fn()
+  host.onSignInClosed('one', onClosed)
+  await host.beginSignInByHand('one', `${site()}/closes`)
+  await soon(() => onClosed.mock.calls.length).toBe(1)
+  const canceled = expect(host.beginSignInByHand('one', site())).rejects.toThrow('canceled')
+  host.release('one')
+  await canceled
+  await expect(host.acquire('two')).resolves.toBeDefined()
 })
 
 it('leaves no window on the screen when the task ends while the browser starts', async () => {

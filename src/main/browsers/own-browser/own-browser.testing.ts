@@ -1,8 +1,10 @@
+import { spawn } from 'node:child_process'
 import { findChromium } from '../../../../practice/mac/chromium/launch.ts'
 import { createChromiumLauncher } from './launch-chromium.ts'
+import { createByHandStarter } from './sign-in/sign-in-by-hand.ts'
 
-/** Starts the real Chromium of this machine. Its windows are not shown, and no outside host is reached. */
-export const launchForTests = createChromiumLauncher({
+/** The real Chromium of this machine. Its windows are not shown, and no outside host is reached. */
+const PROGRAM = {
   settings: {
     JARN_CHROMIUM: findChromium(process.env),
     JARN_CHROMIUM_ARGUMENTS: JSON.stringify([
@@ -15,4 +17,11 @@ export const launchForTests = createChromiumLauncher({
   install: async () => {
     throw new Error('Tests download nothing.')
   },
+}
+
+export const launchForTests = createChromiumLauncher(PROGRAM)
+
+export const startByHandForTests = createByHandStarter({
+  ...PROGRAM,
+  os: { name: 'linux', spawn: (tool, args, options = {}) => spawn(tool, args, options) },
 })

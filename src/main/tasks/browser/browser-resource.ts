@@ -142,7 +142,7 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
         const { handoff } = wishes
         return handoff ? browserHandoffNote(handoff, await place.decideBrowser('hand-off')) : ''
       },
-      signInFor: (question) => (crew ? null : signIns.noteQuestion(question)),
+      signInFor: (question, isSignIn) => (crew ? null : signIns.noteQuestion(question, isSignIn)),
       signInReply: signIns.reply,
       async control(action, id, input) {
         const browser = ownerOf(id)

@@ -6,12 +6,20 @@ import {
 } from '../../../shared/speech/tasks/sign-in.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { siteHost } from '../../../shared/util/site-host.ts'
+import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
 import type { JarnBrowserHost } from '../../browsers/own-browser/browser-host.ts'
-import { type SignInEnd, watchSignInPage } from '../../browsers/own-browser/sign-in/watch-sign-in.ts'
+import { siteOf } from '../../browsers/own-browser/sign-in/sign-in-pages.ts'
+import {
+  SIGN_IN_WAIT_MS,
+  type SignInEnd,
+  watchSignInPage,
+} from '../../browsers/own-browser/sign-in/watch-sign-in.ts'
 import type { BrowserPlace } from './browser-place.ts'
 
 const ROUNDS_MAX = 2
+/** It refuses a browser under automation, also with a person at the keyboard. */
+const REFUSES_AUTOMATION = 'accounts.google.com'
 const ASKS_FOR_SIGN_IN =
   /\b(?:sign(?:ed|ing)?[\s-]?in(?:to)?|log(?:ged|ging)?[\s-]?in(?:to)?|authenticate|two-factor|2fa|verification code)\b/i
 
@@ -52,6 +60,8 @@ interface SignIn {
 export function createSignInOffers({ taskId, host, windows, place, resume, tell }: SignInOffersDeps) {
   let current: SignIn | undefined
   let rounds = 0
+  /** The sites for whose sign-in Jarn's browser was shown. */
+  const shownSites = new Set<string>()
 
   function forget(): void {
     current?.stop?.()
@@ -70,22 +80,34 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
     if (!(await resume(note).catch(() => false))) await tell(note)
   }
 
+  function watchTime(signIn: SignIn): () => void {
+    const timer = setTimeout(() => void ended(signIn, 'timeout'), SIGN_IN_WAIT_MS)
+    unrefTimer(timer)
+    return () => clearTimeout(timer)
+  }
+
   async function show(signIn: SignIn): Promise<SignInPrompt | string> {
     const { url, prompt } = signIn
     const { app } = place.choice() ?? {}
+    const site = siteOf(new URL(url))
+    // Where a task asks again, the automated window may have been refused too.
+    const isByHand = new URL(url).hostname === REFUSES_AUTOMATION || shownSites.has(site)
     await place.moveTo({ mode: 'jarn', ...(app && { app }) })
     try {
-      const page = await host.beginSignIn(taskId, url)
+      const page = isByHand ? await host.beginSignInByHand(taskId, url) : await host.beginSignIn(taskId, url)
       if (current !== signIn) {
         await host.endSignIn(taskId)
         return declinedNote(prompt.host)
       }
       rounds++
-      if (page.isClosed()) {
+      shownSites.add(site)
+      if (page?.isClosed()) {
         forget()
         return signInDoneNote.closed(prompt.host)
       }
-      const stopWatch = watchSignInPage(page, url, (how) => void ended(signIn, how))
+      const stopWatch = page
+        ? watchSignInPage(page, url, (how) => void ended(signIn, how))
+        : watchTime(signIn)
       const stopListening = host.onSignInClosed(taskId, () => void ended(signIn, 'closed'))
       signIn.stop = () => {
         stopWatch()
@@ -95,7 +117,7 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
       if (current === signIn) forget()
       return `[Jarn] The sign-in window for ${prompt.host} could not be opened (${messageOf(error)}). Go on with something else and ask again later, or ${FINISH}.`
     }
-    signIn.prompt = { state: 'showing', host: prompt.host }
+    signIn.prompt = { state: 'showing', host: prompt.host, ...(isByHand && { isByHand }) }
     return signIn.prompt
   }
 
@@ -126,10 +148,10 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
   }
 
   return {
-    /** Returns the offer to show in place of the worker's question, if that asks for a sign-in. */
-    noteQuestion(question: string): SignInPrompt | null {
-      if (current?.prompt.state === 'showing' || rounds >= ROUNDS_MAX || !ASKS_FOR_SIGN_IN.test(question))
-        return null
+    /** Returns the offer to show in place of the worker's question, if that asks for a sign-in: by its words, or as told. */
+    noteQuestion(question: string, isSignIn = false): SignInPrompt | null {
+      if (current?.prompt.state === 'showing' || rounds >= ROUNDS_MAX) return null
+      if (!isSignIn && !ASKS_FOR_SIGN_IN.test(question)) return null
       const choice = place.choice()
       const isBeside = choice?.mode === 'user' && choice.busy === false
       const url = place.currentUrl()

@@ -2,6 +2,7 @@ import type { Platform } from '../../../platform/platform.ts'
 import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
 import { JarnBrowserHost } from '../../browsers/own-browser/browser-host.ts'
 import { createChromiumLauncher } from '../../browsers/own-browser/launch-chromium.ts'
+import { createByHandStarter } from '../../browsers/own-browser/sign-in/sign-in-by-hand.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import { perAccount } from '../../lifecycle/kept.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
@@ -23,22 +24,24 @@ export function createTaskBrowsers(deps: TaskBrowsersDeps) {
   const { platform, lifecycle, toolchain, windows, assertNotBlocked } = deps
   const { os, screen } = platform
   const environment = toolchain.backgroundEnvironment
-  const launch = createChromiumLauncher({
+  const program = {
     settings: process.env,
     environment,
-    install: (signal) =>
+    install: (signal?: AbortSignal) =>
       installChromium({
         launch: (env) => os.startScript('node-script-host', env),
         env: environment(),
         signal,
       }),
-  })
+  }
+  const launch = createChromiumLauncher(program)
   const host: JarnBrowserHost = perAccount(
     lifecycle.keepApart('ownBrowser', { memory: () => host.forgetSignIns() }),
     (folder) =>
       new JarnBrowserHost({
         folder,
         launch,
+        startByHand: createByHandStarter({ ...program, os }),
         userArea: () => screen.displayNearest(screen.pointer()).workArea,
         excludeFromBackup: async (folder) => {
           if (os.name === 'darwin') await os.run('/usr/bin/tmutil', ['addexclusion', folder])

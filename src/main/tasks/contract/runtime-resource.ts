@@ -14,8 +14,8 @@ export interface RuntimeResource {
   list(): TaskResource[]
   /** A control of the card for one of the listed ids: "preview", "browser-input", "simulator-input", "stop-resource". */
   control(action: string, id: string, input: object): Promise<object>
-  /** Whether the worker's question is about a sign-in that the user can do here. */
-  signInFor?(question: string): SignInPrompt | null
+  /** Whether the worker's question is about a sign-in that the user can do here. The worker may have said that it is. */
+  signInFor?(question: string, isSignIn?: boolean): SignInPrompt | null
   /**
    * Takes the user's reply to that question. Returns what the worker is told, or the prompt with which the task goes on
    * waiting while the user signs in.

@@ -42,7 +42,7 @@ const TOOL_LABELS: Record<string, string> = { read_file: 'Read', write_file: 'Wr
 interface WorkerTaskDeps extends TaskManagerDeps {
   changed(task: BackgroundTask, durable?: boolean): void
   /** Puts the worker's question to the user. */
-  ask(task: BackgroundTask, question: string): void
+  ask(task: BackgroundTask, question: string, isSignIn?: boolean): void
 }
 
 /** Returns the function that runs a worker on its task until it answers, asks or must stop. */
@@ -142,7 +142,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
           kind: PRINTING_TOOLS.includes(tool) ? 'printed' : 'private',
         })
       },
-      question: (text) => deps.ask(task, text),
+      question: (text, isSignIn) => deps.ask(task, text, isSignIn),
       held(command?: HeldCommand) {
         if (command) task.heldCommand = { ...command, command: redact(command.command) }
         else delete task.heldCommand

@@ -100,8 +100,8 @@ export function createTaskManager(deps: TaskManagerDeps) {
     },
   })
 
-  function ask(task: BackgroundTask, text: string): void {
-    askUser(task, redact(text), runtimes.get(task.id)?.signInFor(text))
+  function ask(task: BackgroundTask, text: string, isSignIn?: boolean): void {
+    askUser(task, redact(text), runtimes.get(task.id)?.signInFor(text, isSignIn))
     changed(task)
     posts.postQuestion(task)
   }

@@ -264,8 +264,8 @@ export class TaskRuntime {
     return this.#inbox.some((text) => !isRestoreNote(text))
   }
 
-  signInFor(question: string): SignInPrompt | null {
-    return this.#resources.map((resource) => resource.signInFor?.(question)).find(Boolean) ?? null
+  signInFor(question: string, isSignIn?: boolean): SignInPrompt | null {
+    return this.#resources.map((resource) => resource.signInFor?.(question, isSignIn)).find(Boolean) ?? null
   }
 
   /** Lets the browser act on the user's reply about a sign-in. Returns what the worker is told, or the next prompt. */

@@ -54,7 +54,7 @@ export interface BackgroundWorkerOptions {
   /** Takes what the user wrote since the last call. */
   takeMessages?(): string[]
   /** Asks the user. The run then ends and goes on from its checkpoint with the reply. */
-  question?(text: string): void
+  question?(text: string, isSignIn?: boolean): void
   /** Called without a command when the hold ends. */
   held?(command?: HeldCommand): void
   /** The user allowed read-only looks at this machine. */

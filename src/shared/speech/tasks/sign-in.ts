@@ -13,6 +13,8 @@ export interface SignInPrompt {
   /** Absent when the user's own browser can't be reached. */
   options?: SignInOption[]
   where?: 'user-browser'
+  /** Jarn's browser is shown without automation, so Jarn can't see when the user is done. */
+  isByHand?: boolean
 }
 
 export const SIGN_IN_CHOICES = {
@@ -25,12 +27,20 @@ export const SIGN_IN_CHOICES = {
 
 export const signInInBrowserChoice = (app?: string): string => `Sign in in ${app || 'my browser'}`
 
-export function signInQuestionLine({ state, host, app, options = [], where }: SignInPrompt): string {
+export function signInQuestionLine({
+  state,
+  host,
+  app,
+  options = [],
+  where,
+  isByHand,
+}: SignInPrompt): string {
   const browser = app || 'your browser'
-  if (state === 'showing')
-    return where === 'user-browser'
-      ? `Sign in to ${host} in ${browser}. Tell me when you're done.`
-      : `Sign in to ${host} in the window I opened. I'll pick up when you're done.`
+  if (state === 'showing') {
+    const place = where === 'user-browser' ? browser : 'the window I opened'
+    const isSeen = where !== 'user-browser' && !isByHand
+    return `Sign in to ${host} in ${place}. ${isSeen ? "I'll pick up" : 'Tell me'} when you're done.`
+  }
   const need = `${host} needs you to sign in.`
   if (!options.includes('user-browser')) return `${need} Want me to show you the page?`
   return options.includes('show-jarn')

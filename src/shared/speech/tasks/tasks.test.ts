@@ -3,7 +3,7 @@ import { backgroundTaskCardLines } from './card-lines.ts'
 import { taskCheckInLine } from './check-in.ts'
 import { backgroundOutcomeSpeech, backgroundSpeechTag } from './outcome.ts'
 import { backgroundPeekLine } from './peek-line.ts'
-import { type SignInPrompt, signInChoices, signInOptionOf } from './sign-in.ts'
+import { type SignInPrompt, signInChoices, signInOptionOf, signInQuestionLine } from './sign-in.ts'
 import { spokenOutcomeOf } from './spoken-outcome.ts'
 import type { SpokenTask } from './spoken-task.ts'
 import { backgroundAckLine } from './start-lines.ts'
@@ -144,6 +144,16 @@ test.each<[Partial<SignInPrompt>, string[]]>([
   [{ options: ['user-browser', 'skip'] }, ['Sign in in Arc', 'Skip signing in']],
 ])('the sign-in question %j offers %j', (fields, choices) => {
   expect(signInChoices({ state: 'offered', host: 'a.example', app: 'Arc', ...fields })).toEqual(choices)
+})
+
+test.each<[Partial<SignInPrompt>, string]>([
+  [{}, "in the window I opened. I'll pick up when you're done."],
+  [{ isByHand: true }, "in the window I opened. Tell me when you're done."],
+  [{ where: 'user-browser', app: 'Arc' }, "in Arc. Tell me when you're done."],
+])('the user is told who ends the sign-in %j', (fields, line) => {
+  expect(signInQuestionLine({ state: 'showing', host: 'a.example', ...fields })).toBe(
+    `Sign in to a.example ${line}`,
+  )
 })
 
 test('a card lists three skipped items with their sizes, and nothing that belongs to another status', () => {

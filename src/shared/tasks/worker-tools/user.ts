@@ -10,6 +10,10 @@ export const askUser = workerTool({
       .describe(
         'the question by itself, answerable without any other text; with a choice, name the options and the one that you would take',
       ),
+    signIn: z
+      .boolean()
+      .optional()
+      .describe('true when you ask the user to sign in to the site that your browser shows'),
   }),
 })
 

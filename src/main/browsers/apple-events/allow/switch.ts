@@ -2,6 +2,7 @@ import type { PageJsState } from '../../../../shared/ipc/browser-page.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import type { OsaRunResult, RunBrowserScript } from '../osascript.ts'
 import { revealScript, toggleScript } from '../scripts/menu.ts'
+import { frontTabScript } from '../scripts/page.ts'
 import { windowCountScript } from '../scripts/windows.ts'
 import type { BrowserJsTarget } from '../targets.ts'
 
@@ -27,10 +28,24 @@ function parseToggleAnswer(result: OsaRunResult): PageJsState {
 
 export type PageJsSwitch = ReturnType<typeof createPageJsSwitch>
 
-/** Reads and turns on a browser's menu item "Allow JavaScript from Apple Events". */
-export function createPageJsSwitch(runBrowserScript: RunBrowserScript, sleep = pause) {
-  const readState = async (browser: BrowserJsTarget) =>
-    parseToggleAnswer(await runBrowserScript(toggleScript(browser, false)))
+interface SwitchDeps {
+  runBrowserScript: RunBrowserScript
+  /** False while a script for the browser would make the system ask the user. */
+  isAutomationDecided(app: string): Promise<boolean>
+  sleep?: (ms: number) => Promise<unknown>
+}
+
+/** Reads a browser's setting "Allow JavaScript from Apple Events", and turns it on where a menu has it. */
+export function createPageJsSwitch({ runBrowserScript, isAutomationDecided, sleep = pause }: SwitchDeps) {
+  const runsPageScripts = async (browser: BrowserJsTarget) =>
+    (await runBrowserScript(frontTabScript(browser), { argv: ['1'] })).ok
+
+  /** Newer versions of Safari have the setting in no menu, and a browser in another language names its menus otherwise. */
+  async function readState(browser: BrowserJsTarget): Promise<PageJsState> {
+    const state = parseToggleAnswer(await runBrowserScript(toggleScript(browser, false)))
+    if (state !== 'needs-develop-menu' || !(await isAutomationDecided(browser.app))) return state
+    return (await runsPageScripts(browser)) ? 'on' : state
+  }
 
   /** Some browsers ignore a scripted click on this item, so the menu is opened for the user. */
   async function revealAndWait(browser: BrowserJsTarget): Promise<PageJsState> {
@@ -48,10 +63,11 @@ export function createPageJsSwitch(runBrowserScript: RunBrowserScript, sleep = p
     readState,
     async enablePageJs(browser: BrowserJsTarget): Promise<PageJsState> {
       const before = await readState(browser)
-      if (before !== 'off') return before
+      if (before !== 'off' && before !== 'needs-develop-menu') return before
       // Any Apple Event to the browser makes the system ask for the Automation permission.
       const consent = await runBrowserScript(windowCountScript(browser), { timeoutMs: PROMPT_TIMEOUT_MS })
       if (!consent.ok && consent.error === 'automation-denied') return 'denied'
+      if (before === 'needs-develop-menu') return (await runsPageScripts(browser)) ? 'on' : before
       const after = parseToggleAnswer(
         await runBrowserScript(toggleScript(browser, true), { timeoutMs: PROMPT_TIMEOUT_MS }),
       )

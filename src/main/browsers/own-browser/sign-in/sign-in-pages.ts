@@ -13,7 +13,7 @@ export function isSignInUrl(address: string): boolean {
 }
 
 /** Equal for all hosts of one site. */
-const siteOf = ({ hostname }: URL): string =>
+export const siteOf = ({ hostname }: URL): string =>
   getDomain(hostname, { allowPrivateDomains: true }) ?? hostname.replace(/^www\./, '')
 
 /** The sites to which the user may return after the sign-in: that of the page itself, and those that its address names. */

@@ -2,7 +2,7 @@ import type { Frame, Page } from 'playwright-core'
 import { unrefTimer } from '../../../../shared/util/unref-timer.ts'
 import { isSignInUrl, signInDone } from './sign-in-pages.ts'
 
-const SIGN_IN_WAIT_MS = 10 * 60_000
+export const SIGN_IN_WAIT_MS = 10 * 60_000
 
 /** "navigated" when the page has left the sign-in pages for the site that asked. */
 export type SignInEnd = 'navigated' | 'closed' | 'timeout'

@@ -30,7 +30,7 @@ const FRAME_TOLERANCE = 4
 const BLANK = 'about:blank'
 
 export const jsOffHint = ({ app, family }: BrowserJsTarget): string =>
-  `Turn on "Allow JavaScript from Apple Events" in ${app} (${family === 'safari' ? 'Develop menu' : 'View > Developer'}).`
+  `Turn on "Allow JavaScript from Apple Events" in ${app} (${family === 'safari' ? 'Settings > Developer' : 'View > Developer'}).`
 
 /** Safari names a tab by its place in the window, which shifts when an earlier tab closes. */
 interface Tab extends WorkerTab {

@@ -88,7 +88,7 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
     if (!text) return { output: 'ask_user needs a question.', failed: true, asked: false }
     if (isAsking) return afterQuestion()
     isAsking = true
-    question!(text)
+    question!(text, call.input.signIn === true)
     record?.({ tool: 'ask_user', output: context ?? text, failed: false, detail: '' })
     return { output: ASKED, failed: false, asked: true }
   }

@@ -10,7 +10,7 @@ function jsAllowManualSteps({ app, family }: BrowserJsTarget, developMissing: bo
   if (family === 'chromium')
     return `In ${shortBrowserName(app)}, open the View menu, then Developer, and ${click}`
   return developMissing
-    ? `In Safari, open Settings, then Advanced, and turn on Show features for web developers. Then open the Develop menu and ${click}`
+    ? "In Safari's settings, under Advanced, turn on Show features for web developers. Then turn on Allow JavaScript from Apple Events under Developer."
     : `In Safari, open the Develop menu and ${click}`
 }
 
