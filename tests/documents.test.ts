@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import ExcelJS from 'exceljs'
@@ -272,4 +273,33 @@ it('has a task write a workbook with its sum, and count and read all of a long l
   expect(told).toContain('B5 is 18.60')
   expect(told).toMatch(/\b5000\b/)
   expect(told).toContain('60001:the last line')
+})
+
+it('has a task look at 24 photos of 3 MB, of which one has the wrong ending', async () => {
+  const folder = inHome('code/photos')
+  mkdirSync(folder)
+  const size = { width: 2400, height: 1800 }
+  const photo = sharp(randomBytes(size.width * size.height * 3), { raw: { ...size, channels: 3 } })
+  const bytes = await photo.jpeg({ quality: 85 }).toBuffer()
+  expect(bytes.length).toBeGreaterThan(3_000_000)
+  const names = Array.from({ length: 24 }, (_, at) => `photo-${at}.jpg`)
+  for (const name of names) writeFileSync(join(folder, name), bytes)
+  writeFileSync(join(folder, names[0]!), await photo.webp().toBuffer())
+  const goal = 'Which of these photos are blurred?'
+  jarn.model.reset()
+  jarn.model.queue(
+    ...[0, 6, 12, 18].map((first) => ({
+      kind: 'worker' as const,
+      // The price of a picture doesn't depend on its bytes.
+      inputTokens: 40_000,
+      calls: names.slice(first, first + 6).map((path) => ({ name: 'read_file', input: { path } })),
+    })),
+    { kind: 'worker', text: 'All of them are blurred.' },
+  )
+  await jarn.run(
+    'island.html',
+    `jarnIsland.startBackgroundTask(${JSON.stringify({ kind: 'agent-task', projectPath: folder, goal })})`,
+  )
+  await soon(async () => (await taskOf(goal))?.status).toBe('completed')
+  expect((await taskOf(goal))?.summary).toContain('All of them are blurred.')
 })

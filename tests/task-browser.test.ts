@@ -92,7 +92,8 @@ const QUIT_FIREFOX = 'if application "Firefox" is running then tell application 
 async function runOnMac(args: string[], input = ''): Promise<string> {
   const environment = { ...process.env, JARN_PRACTICE_SOCKET: join(dirname(jarn.macFolder), 'practice.sock') }
   const running = promisify(execFile)('practice/mac/helper/jarn-ax', args, { env: environment })
-  running.child.stdin!.end(input)
+  // A command that fails at once doesn't read its input.
+  running.child.stdin!.on('error', () => {}).end(input)
   return (await running).stdout
 }
 /** A Firefox that has just ended may still be thought to run. */
@@ -231,7 +232,8 @@ it('works in a window of the open Firefox in which the user is signed in, and el
 
   installFirefox()
   await jarn.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
-  await openFirefox(`${site}/sign-in`)
+  // The Firefox of the test before may still be ending.
+  await soon.passes(() => openFirefox(`${site}/sign-in`))
   await soon(frontApp).toBe('Firefox')
   await soon.passes(async () => expect(await firefoxPages()).toEqual([`${site}/sign-in`]))
   await workInNotes()

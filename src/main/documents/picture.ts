@@ -1,5 +1,7 @@
 export const LONG_EDGE = 1568
 const QUALITY = 75
+/** White and dark logos show on it. */
+const BEHIND_TRANSPARENT = '#d0d0d0'
 
 /** A picture in the size in which models look at it. */
 export interface Picture {
@@ -20,7 +22,7 @@ export async function shrunkPicture(bytes: Buffer): Promise<Picture | null> {
     const { data, info } = await sharp(bytes)
       .rotate()
       .resize(LONG_EDGE, LONG_EDGE, { fit: 'inside', withoutEnlargement: true })
-      .flatten({ background: 'white' })
+      .flatten({ background: BEHIND_TRANSPARENT })
       .jpeg({ quality: QUALITY })
       .toBuffer({ resolveWithObject: true })
     return { mediaType: 'image/jpeg', data, width: info.width, height: info.height }

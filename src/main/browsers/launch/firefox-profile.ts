@@ -1,6 +1,9 @@
+import { appendFile, readFile } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { parse } from 'ini'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
+
+const KEEP_SETTINGS = 'user_pref("remote.prefs.recommended", false);'
 
 /**
  * Returns the folder of the profile that Firefox opens by default, from the text of "profiles.ini" and that file's folder.
@@ -29,4 +32,14 @@ export function firefoxUserProfile(ini: string, folder: string): string | undefi
     profiles.find(({ Default }) => String(Default) === '1') ??
     (profiles.length === 1 ? profiles[0] : undefined)
   return profile && resolved(pathOf(profile), isRelative(profile))
+}
+
+/**
+ * A Firefox that starts with its remote-control port otherwise stores settings for automated tests in the profile, such as
+ * no phishing protection. Call it while Firefox is closed: it writes the file when it quits.
+ */
+export async function keepUserSettings(profile: string): Promise<void> {
+  const file = join(profile, 'prefs.js')
+  const preferences = await readFile(file, 'utf8').catch(() => '')
+  if (!preferences.includes(KEEP_SETTINGS)) await appendFile(file, `\n${KEEP_SETTINGS}\n`, { mode: 0o600 })
 }

@@ -10,7 +10,7 @@ import { removeQuietly } from '../../storage/atomic-files.ts'
 import { DurableFile } from '../../storage/durable-file.ts'
 import { type CommandSocket, openCommandSocket } from '../bridge/command-socket.ts'
 import { firefoxFolder } from '../profiles/firefox.ts'
-import { firefoxUserProfile } from './firefox-profile.ts'
+import { firefoxUserProfile, keepUserSettings } from './firefox-profile.ts'
 import type { HiddenApps } from './hidden-apps.ts'
 
 /** A browser that has just started takes seconds for its first answers. */
@@ -105,6 +105,7 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
 
   async function launch(app: string): Promise<Launch> {
     const profile = await profileFolder(app)
+    await keepUserSettings(profile)
     const port = await freeLoopbackPort()
     const args = ['--profile', profile, '--remote-debugging-port', String(port)]
     await hidden.start(app, args, () => removeQuietly(recordPath))

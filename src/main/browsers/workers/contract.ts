@@ -91,8 +91,8 @@ export interface TabDriver<Tab extends WorkerTab = WorkerTab> {
   /** Resolves when the page has loaded, or has had its time to. */
   navigate(tab: Tab, url: string): Promise<void>
   closeTab(tab: Tab): Promise<void>
-  /** Returns the text to which the script evaluates. */
-  evaluate(tab: Tab, script: string, timeoutMs: number): Promise<string>
+  /** Returns the text to which the script evaluates. `asUser` lets the page open windows, as after the user's click. */
+  evaluate(tab: Tab, script: string, timeoutMs: number, asUser?: boolean): Promise<string>
   readonly pictureType: 'jpeg' | 'png'
   /** Writes a picture of the page into the file. */
   capture(tab: Tab, file: string): Promise<void>

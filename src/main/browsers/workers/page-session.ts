@@ -149,10 +149,15 @@ export function createPageSession<Tab extends WorkerTab>(
   }
 
   /** Runs the script only while the tab still shows the page that was last read there. */
-  async function runInPage({ tab }: Page<Tab>, script: string, timeoutMs: number): Promise<unknown> {
+  async function runInPage(
+    { tab }: Page<Tab>,
+    script: string,
+    timeoutMs: number,
+    asUser?: boolean,
+  ): Promise<unknown> {
     if (!tab.identity) await driver.checkTab?.(tab)
     const js = tab.identity ? identityGuardJs(tab.identity, guarded(script)) : guarded(script)
-    return parseJson(await driver.evaluate(tab, js, timeoutMs))
+    return parseJson(await driver.evaluate(tab, js, timeoutMs, asUser))
   }
 
   async function identify({ tab }: Page<Tab>): Promise<void> {
@@ -268,7 +273,9 @@ export function createPageSession<Tab extends WorkerTab>(
 
     const { label } = probe
     const script = actOnControlJs({ ...query, ...wish, label })
-    const reply = actSchema.safeParse(await runInPage(page, script, ACT_TIMEOUT_MS)).data
+    const reply = actSchema.safeParse(
+      await runInPage(page, script, ACT_TIMEOUT_MS, wish.action !== 'scroll'),
+    ).data
     if (!reply?.ok) throw lines.pageRefusal(reply?.error, reply?.count)
     const shownLabel = wish.pixels === undefined ? label : ''
     return answer({

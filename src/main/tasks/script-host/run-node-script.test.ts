@@ -26,7 +26,6 @@ function setUp(files: Record<string, string>) {
     runNodeScript(join(folder, 'main.cjs'), args, {
       launch,
       env: { PATH: process.env.PATH, COLOR: 'red' },
-      timeoutMs: 60_000,
       maxChars: 100_000,
       ...options,
     })

@@ -13,7 +13,7 @@ export type LaunchHost = (env: Record<string, string | undefined>) => ScriptProc
 interface ScriptOptions {
   launch: LaunchHost
   env: Record<string, string | undefined>
-  timeoutMs: number
+  timeoutMs?: number
   /** The most that each of the two streams may print. */
   maxChars: number
   signal?: AbortSignal
@@ -109,10 +109,11 @@ export async function runNodeScript(
   }
 
   const abort = () => settle(failure('The operation was aborted', { name: 'AbortError', code: 'ABORT_ERR' }))
-  const timer = setTimeout(() => {
+  const expire = () => {
     const message = `Command timed out after ${timeoutMs} ms: ${command}`
     settle(failure(message, { killed: true, code: 'ETIMEDOUT' }))
-  }, timeoutMs)
+  }
+  const timer = timeoutMs === undefined ? undefined : setTimeout(expire, timeoutMs)
   signal?.addEventListener('abort', abort, { once: true })
   try {
     if (signal?.aborted) abort()

@@ -80,8 +80,14 @@ export async function openFirefoxBidiWindow(
 
     closeTab,
 
-    async evaluate({ context }, expression, timeoutMs) {
-      const params = { expression, target: { context }, awaitPromise: false, resultOwnership: 'none' }
+    async evaluate({ context }, expression, timeoutMs, asUser = false) {
+      const params = {
+        expression,
+        target: { context },
+        awaitPromise: false,
+        resultOwnership: 'none',
+        userActivation: asUser,
+      }
       const sent = socket.send<Script.EvaluateResult>('script.evaluate', params).catch(scriptRefusal)
       const reply = await settledWithin(sent, timeoutMs, new BrowserRefusal(MAYBE_ACTED))
       if (reply instanceof BrowserRefusal) throw reply

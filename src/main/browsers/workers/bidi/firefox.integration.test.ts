@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -18,8 +18,10 @@ import { openFirefoxBidiWindow } from './driver.ts'
 const SHOP = `<title>Shop</title><button id="add" onclick="total.textContent = 1">Add to basket</button>
   <button>Pay now</button><input type="password" aria-label="PIN"><button id="offer" onclick="window.open('/offer')">Offer</button>
   <output id="total">0</output>`
-const server = createServer((_, response) =>
-  response.writeHead(200, { 'content-type': 'text/html' }).end(SHOP),
+/** Tries to open a window all the time. */
+const ADVERTS = "<title>Adverts</title><script>setInterval(() => window.open('/advert'), 50)</script>"
+const server = createServer(({ url }, response) =>
+  response.writeHead(200, { 'content-type': 'text/html' }).end(url === '/adverts' ? ADVERTS : SHOP),
 )
 const site = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
 beforeAll(async () => {
@@ -64,7 +66,7 @@ function setUp({ starts = true, portTimeoutMs = 120_000 } = {}) {
   const recordPath = join(home, 'launched.json')
   const create = () =>
     createUserFirefox({ hidden, home, recordPath, portTimeoutMs, commandTimeoutMs: 120_000 })
-  return { firefox: create(), create, processes, recordPath, run }
+  return { firefox: create(), create, processes, profile, recordPath, run }
 }
 
 const sessionOn = (driver: TabDriver) =>
@@ -79,11 +81,19 @@ const sessionOn = (driver: TabDriver) =>
   })
 
 it('works in a window of the closed Firefox, quits it afterwards, and leaves it when the user has opened a tab', async () => {
-  const { firefox, processes } = setUp()
+  const { firefox, processes, profile } = setUp()
+  const preferences = join(profile, 'prefs.js')
+  writeFileSync(preferences, 'user_pref("signon.rememberSignons", false);')
   const launched = await firefox.launchUserFirefox('task')
   const session = sessionOn(await openFirefoxBidiWindow(launched, 'w'))
   const call = async (input: JsonObject) => JSON.parse((await session.tool(input)) as string)
-  const { pageId } = await call({ action: 'open', url: site() })
+  const isOpen = async (path: string) =>
+    (await topContexts(launched.socket)).some(({ url }) => url.endsWith(path))
+  await call({ action: 'open', url: `${site()}adverts` })
+  await call({ action: 'inspect' })
+  await call({ action: 'scroll', y: 50 })
+  expect(await isOpen('/advert')).toBe(false)
+  const { pageId } = await call({ action: 'open', pageId: 'tab-1', url: site() })
   await call({ action: 'click', selector: '#add' })
   const { text, rows } = await call({ action: 'inspect', pageId })
   expect(text).toMatch(/1\s*$/)
@@ -94,12 +104,14 @@ it('works in a window of the closed Firefox, quits it afterwards, and leaves it 
   await call({ action: 'open', url: site() })
   expect((await call({ action: 'list' })).pages).toHaveLength(2)
   await call({ action: 'click', pageId, selector: '#offer' })
-  await soon(async () => (await topContexts(launched.socket)).some(({ url }) => url.endsWith('/offer'))).toBe(
-    true,
-  )
+  await soon(() => isOpen('/offer')).toBe(true)
   await session.close()
   expect(await firefox.releaseUserFirefox('task')).toBe('quit')
   await soon(() => processes[0]!.exitCode).toBe(0)
+  const settings = readFileSync(preferences, 'utf8')
+  expect(settings.match(/.*(?:safebrowsing|signon|extensions\.update|resume_from_crash).*false.*/g)).toEqual([
+    'user_pref("signon.rememberSignons", false);',
+  ])
 
   const again = await firefox.launchUserFirefox('task')
   await again.socket.send('browsingContext.create', { type: 'tab', background: true })

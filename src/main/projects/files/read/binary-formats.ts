@@ -83,12 +83,3 @@ export const BINARY_NAMES: Readonly<Record<string, string>> = {
   mo: 'a compiled translation',
   nib: 'a compiled interface',
 }
-
-/** The images that the model can see, by file extension. */
-export const IMAGE_TYPES: Readonly<Record<string, string>> = {
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  gif: 'image/gif',
-  webp: 'image/webp',
-}

@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import sharp, { type Sharp } from 'sharp'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { imageDimensions } from './image-dimensions.ts'
@@ -79,16 +81,40 @@ it('reads a range that a model sent as text', () => {
 /** The start of a JPEG: a comment, then a frame of 640 x 480 pixels. */
 const JPEG = Buffer.from('ffd8fffe000461ffffc0001108' + '01e0' + '0280' + '0301', 'hex')
 
-it('attaches an image, and describes other binary files', async () => {
+/** Like a photo, it can't be compressed well. */
+const photo = (width: number, height: number) =>
+  sharp(randomBytes(width * height * 3), { raw: { width, height, channels: 3 } })
+
+async function shown(name: string, picture: Sharp) {
+  const content = await read(name, await picture.toBuffer())
+  if (typeof content === 'string') throw new Error(content)
+  const [{ text }, { source }] = content
+  const { format, width, height } = await sharp(Buffer.from(source.data, 'base64')).metadata()
+  return { text, size: source.data.length, pixels: [width, height], type: `image/${format}`, source }
+}
+
+it('attaches large photos, icons and pictures with the wrong ending in a form that the model takes', async () => {
+  const large = await shown('a.JPG', photo(3000, 2000).jpeg())
+  expect(large.text).toMatch(
+    /^a\.JPG is a binary file: a JPEG image, 3000 x 2000 pixels, \d.* The image follows\.$/,
+  )
+  expect(large.size).toBeLessThan(3_000_000)
+  expect(large.pixels).toEqual([1568, 1045])
+  for (const [name, picture] of [
+    ['photo.png', photo(300, 200).webp()],
+    ['logo.gif', photo(300, 200).gif()],
+    ['icon.png', photo(16, 16).png()],
+  ] as const) {
+    const { pixels, type, source } = await shown(name, picture)
+    expect([type, pixels[0]]).toEqual([source.media_type, name === 'icon.png' ? 16 : 300])
+  }
+})
+
+it('describes other binary files', async () => {
   expect(imageDimensions(JPEG)).toEqual({ width: 640, height: 480 })
-  const picture = Buffer.concat([JPEG, Buffer.alloc(10)])
-  expect(await read('a.JPG', picture)).toEqual([
-    {
-      type: 'text',
-      text: 'a.JPG is a binary file: a JPEG image, 640 x 480 pixels, 29 bytes. The image follows.',
-    },
-    { type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data: picture.toString('base64') } },
-  ])
+  expect(await read('a.jpg', Buffer.concat([JPEG, Buffer.alloc(10)]))).toMatch(
+    /^a\.jpg is a binary file: a JPEG image, 640 x 480 pixels, 29 bytes\. It is not text/,
+  )
   expect(await read('a.db', Buffer.alloc(2000))).toMatch(
     /^a\.db is a binary file: a database file, 2\.0 KB\. It is not text/,
   )

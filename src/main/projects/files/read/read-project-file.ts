@@ -3,16 +3,14 @@ import { lstat, open } from 'node:fs/promises'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { FAULT_LINES, isPdf, readDocument } from '../../../documents/read-document.ts'
 import { decoderOf, encodingOf, HEAD_BYTES } from '../../../documents/text/encoding.ts'
-import { BINARY_NAMES, IMAGE_TYPES } from './binary-formats.ts'
+import { BINARY_NAMES } from './binary-formats.ts'
 import { imageDimensions } from './image-dimensions.ts'
 import { lineWindow, type TextSource } from './line-window.ts'
 import type { ReadRange } from './read-range.ts'
 import { fileSize } from './sizes.ts'
 
 const WHOLE_FILE_CHARS = 40_000
-const PDF_CHARS_MAX = 2_000_000
-/** Below the model service's limit for an image, which counts its base64 form. */
-const IMAGE_BYTES_MAX = 3_500_000
+const DOCUMENT_CHARS_MAX = 2_000_000
 /** A named pipe would otherwise block the read. Windows has no such flag. */
 const NONBLOCKING_READ = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 
@@ -133,29 +131,27 @@ export async function readProjectFile(
       return buffer.subarray(0, bytesRead)
     }
     const head = await readAt(0, HEAD_BYTES)
-    if (isPdf(head)) {
-      const pdf = await readDocument(handle, { enough: PDF_CHARS_MAX })
-      if (pdf.kind === 'text') return await shownText(sourceOf(pdf.text), `The text of ${display}`, range)
-      const fault = pdf.kind === 'none' ? FAULT_LINES[pdf.fault] : FAULT_LINES.binary
-      return { content: `${describeBinary(display, head, size)} It can't be shown: ${fault}.` }
-    }
-    const encoding = encodingOf(head, { isCut: size > head.length })
+    const encoding = isPdf(head) ? null : encodingOf(head, { isCut: size > head.length })
     if (encoding) return await shownText({ encoding, size, readAt }, display, range)
 
+    const document = await readDocument(handle, { enough: DOCUMENT_CHARS_MAX })
+    if (document.kind === 'text')
+      return await shownText(sourceOf(document.text), `The text of ${display}`, range)
     const description = describeBinary(display, head, size)
-    const mediaType = IMAGE_TYPES[extensionOf(display)]
-    if (mediaType && size <= IMAGE_BYTES_MAX) {
-      const data = (await handle.readFile()).toString('base64')
+    if (document.kind === 'picture') {
+      const data = document.data.toString('base64')
       return {
         content: [
           { type: 'text', text: `${description} The image follows.` },
-          { type: 'image', source: { type: 'base64', media_type: mediaType, data } },
+          { type: 'image', source: { type: 'base64', media_type: document.mediaType, data } },
         ],
       }
     }
-    return {
-      content: `${description} It is not text, so its bytes are not shown${mediaType ? ' (too large to attach as an image)' : ''}. Use its name, size and type as evidence, or a tool made for that format.`,
-    }
+    const reason =
+      document.fault === 'binary'
+        ? 'It is not text, so its bytes are not shown. Use its name, size and type as evidence, or a tool made for that format.'
+        : `It can't be shown: ${FAULT_LINES[document.fault]}.`
+    return { content: `${description} ${reason}` }
   } finally {
     await handle.close()
   }
