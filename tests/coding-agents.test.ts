@@ -2,6 +2,7 @@ import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import { createTranscript } from '../practice/coding-agent/transcript.ts'
 import { codingForTests } from './coding.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -128,4 +129,16 @@ it('types nothing into the shell of a suspended agent', async () => {
   await jarn.person.call('typeText', { text: 'kill -9 %%' })
   await jarn.person.call('pressKeys', { keys: 'enter' })
   await soon(terminalText).toContain('kill -9 %%')
+})
+
+it('starts an agent where only an editor has used Claude Code', async () => {
+  mkdirSync(join(folderOf('forum'), 'topics'), { recursive: true })
+  const ofEditor = createTranscript(jarn.home, folderOf('forum'), 'sdk-ts')
+  ofEditor.prompt('Name the topics')
+  ofEditor.say('They have names.')
+  ofEditor.endTurn()
+  const input = JSON.stringify({ agent: 'claude-code', cwd: '~/code/forum' })
+  const start = { action: 'start', text: 'Add a search', input }
+  expect(await ask('Have Claude Code add a search in forum', start)).toMatchObject([{ state: 'verified' }])
+  await soon(() => written('forum')).toContain('Add a search')
 })

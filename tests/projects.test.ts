@@ -28,12 +28,16 @@ case "$2" in
 esac
 `
 
-/** Takes a safety point slowly while the file "slow" is in the home folder. */
+/**
+ * Lists the setting that comes with Apple's git, and takes a safety point slowly while the file "slow" is in the home
+ * folder.
+ */
 const GIT = `#!/bin/sh
 case " $* " in *" commit-tree "*)
   [ -e ~/slow ] && touch ~/saving
   while [ -e ~/slow ]; do sleep 0.1; done ;;
 esac
+case " $* " in *" --show-scope "*) printf 'unknown\\0credential.helper\\nosxkeychain\\0' ;; esac
 exec /usr/bin/git "$@"
 `
 
@@ -199,6 +203,26 @@ it('keeps what the user wrote into a merge commit through a pull, and pushes to 
   ])
 })
 
+it('leaves the files as they were when Git LFS cannot get one that a pull brings', async () => {
+  const { root, git: own } = createRepository(inHome('code'), 'cards', {
+    'prices.txt': 'card 3\n',
+    '.gitattributes': '*.bin filter=big\n',
+  })
+  own('clone', '-q', '--bare', root, inHome('shared/cards.git'))
+  own('remote', 'add', 'origin', inHome('shared/cards.git'))
+  own('fetch', '-q')
+  own('branch', '-q', '-u', 'origin/main')
+  own('clone', '-q', inHome('shared/cards.git'), inHome('designer'))
+  for (const [key, value] of Object.entries({ clean: 'cat', smudge: 'false', required: 'true' }))
+    git('code/cards', 'config', '--global', `filter.big.${key}`, value)
+  pushFrom('designer', 'Draw a card', { 'a.txt': '', 'art.bin': 'art' })
+  writeFiles(root, { 'prices.txt': 'card 3\nstamp 1\n' })
+  const said = await ask('Pull cards', 'repair', '~/code/cards', { repair: 'pull-rebase' })
+  expect(said).toMatch(/Your files are as they were\.\nGit said: .*art\.bin/s)
+  expect(readFileSync(join(root, 'prices.txt'), 'utf8')).toBe('card 3\nstamp 1\n')
+  expect(own('status', '--short')).toBe(' M prices.txt\n')
+})
+
 it('keeps the dependencies of both sides and the submodule that a colleague has moved on', async () => {
   const packageWith = (dependencies: object) =>
     `${JSON.stringify({ name: 'tools', dependencies }, null, 2)}\n`
@@ -261,6 +285,24 @@ it('never takes a project for one whose name only begins with the same word, or 
     /couldn't find a project called shop-api/,
   )
   await jarn.askUntil("What's the latest commit in shop-admin?", 'Add a gate for the staff')
+})
+
+it("lists the user's own commits for their work, and leaves questions about other things to the planner", async () => {
+  git('code/shop', 'config', 'user.name', 'Ada')
+  git('code/shop', 'config', 'user.email', 'ada@home.example')
+  git('code/shop', 'commit', '-q', '--allow-empty', '-m', 'Wrap the gifts')
+  const byMara = ['--author', 'Mara <mara@example.com>']
+  git('code/shop', 'commit', '-q', '--allow-empty', ...byMara, '-m', 'Count the boxes')
+  // Jarn learns only after a while in which folder the terminal is.
+  await jarn.askUntil('What have we been working on?', 'Count the boxes')
+  await jarn.askUntil('What have I been working on?', 'Wrap the gifts')
+  expect(await jarn.island()).not.toContain('Count the boxes')
+  for (const said of ['When will my order ship', 'Amend the last commit']) {
+    jarn.model.reset()
+    jarn.model.queue(answerWith(`Planned: ${said}.`))
+    await jarn.ask(said)
+    await soon(jarn.island).toContain(`Planned: ${said}.`)
+  }
 })
 
 it('imports a zip file without its secrets, and starts no program of an imported repository', async () => {

@@ -7,7 +7,7 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { createTranscript } from './transcript.ts'
+import { createTranscript, hasSession } from './transcript.ts'
 
 /** Text and Return in one write are sent only when they are this short. */
 const ONE_WRITE_MAX = 62
@@ -20,6 +20,10 @@ const STEPS_LEFT = `The checkout is there. Two things are left for you:
 1. Create a restricted API key in the Larkspur dashboard (https://larkspur-goods.com) and put it into \`.env\` as SHOP_KEY.
 2. Add a webhook in the Larkspur dashboard for \`/api/paid\`.`
 
+if (process.argv.includes('--continue') && !hasSession(homedir(), process.cwd())) {
+  console.log('No conversation found to continue')
+  process.exit(1)
+}
 const transcript = createTranscript(homedir(), process.cwd())
 const output: string[] = ['Claude Code v2.1.358', '']
 /** What stands in place of the input line, such as a question with its options. */

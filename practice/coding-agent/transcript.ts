@@ -1,13 +1,31 @@
 import { randomUUID } from 'node:crypto'
-import { appendFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 
 type Fields = Record<string, unknown>
 
+const transcriptFolder = (home: string, cwd: string) =>
+  join(home, '.claude', 'projects', cwd.replace(/[^a-z\d]/gi, '-'))
+
+/** Whether `--continue` finds a session in the folder. Those of scripts and editors don't count. */
+export function hasSession(home: string, cwd: string): boolean {
+  const folder = transcriptFolder(home, cwd)
+  const names = existsSync(folder) ? readdirSync(folder) : []
+  return names.some((name) => !readFileSync(join(folder, name), 'utf8').includes('"entrypoint":"sdk'))
+}
+
 /** Writes the files by which other programs follow Claude Code: the transcript and the state of the process. */
-export function createTranscript(home: string, cwd: string) {
+export function createTranscript(home: string, cwd: string, entrypoint = 'cli') {
   const sessionId = randomUUID()
-  const projects = join(home, '.claude', 'projects', cwd.replace(/[^a-z\d]/gi, '-'))
+  const projects = transcriptFolder(home, cwd)
   const sessions = join(home, '.claude', 'sessions')
   const stateFile = join(sessions, `${process.pid}.json`)
   for (const each of [projects, sessions]) mkdirSync(each, { recursive: true })
@@ -19,7 +37,7 @@ export function createTranscript(home: string, cwd: string) {
       isSidechain: false,
       cwd: folder,
       sessionId,
-      entrypoint: 'cli',
+      entrypoint,
       timestamp: new Date().toISOString(),
       ...fields,
     }
@@ -42,7 +60,7 @@ export function createTranscript(home: string, cwd: string) {
           sessionId,
           cwd,
           kind: 'interactive',
-          entrypoint: 'cli',
+          entrypoint,
           status,
           statusUpdatedAt: Date.now(),
           waitingFor,

@@ -9,6 +9,8 @@ export interface SinceCommit {
   files: number
   insertions: number
   deletions: number
+  /** Who wrote it, when that was not the user. */
+  otherAuthor?: string
 }
 
 /** What has happened in a project's repository since a commit. */

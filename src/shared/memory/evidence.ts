@@ -1,3 +1,4 @@
+import { stripRequestWords } from '../asks/lead-ins.ts'
 import { phrase } from '../util/phrase-pattern.ts'
 
 export type EvidenceKind = 'greptile' | 'pull-request' | 'audit' | 'git-history'
@@ -29,16 +30,19 @@ export interface MemoryEvidenceResult {
 
 export type ReadEvidence = (query: { ask: string }) => Promise<MemoryEvidenceResult>
 
-const ASKS_RE = phrase`\b(?:what|when|which|did|do|does|is|are|was|were|have|has|last|latest|recent|check|show|tell|remind)\b`
-const ACTS_RE = phrase`^(?:(?:please|(?:can|could|would|will) you) )*(?:run|perform|start|create|open|merge|close|install|remove|
-  enable|disable|set up|build|make|write|implement|design|fix|update|edit|refactor|deploy|add|generate|configure|develop|
-  explain|teach|help|(?:show|tell) me how|how (?:do|does|can|could|should|would|will|to))\b`
+const QUESTION = phrase`(?:what|when|which|who|how many|did|does|is|are|was|were|has|(?:do|have) (?:i|we|you|they)|
+  (?:show|tell me)(?!(?: me)? how))\b`
+/** What is asked for, without a question: "latest commits in garden", but not "The last commit was wrong, undo it". */
+const WANTED = phrase`(?:(?:the|my|our) )?(?:
+  (?:last|latest|(?:most )?recent|past) (?:\w+ ){0,2}(?:commits?|prs?|pull requests?|audits?|releases?|work history|work timeline)|
+  (?:git|commit|repo(?:sitory)?|work|release|pr|pull request|audit) (?:history|timeline))(?=$| (?:in|of|for|on|from|since|at)\b)`
+const ASKS_RE = phrase`^(?:${QUESTION}|${WANTED})`
 
 /** An ask is of the first kind whose patterns all match. */
 const KINDS: [EvidenceKind, ...RegExp[]][] = [
   ['greptile', /greptile/i],
-  ['pull-request', /\b(?:prs?|pull requests?)\b/i, /\b(?:last|latest|recent|opened|merged|history|when)\b/i],
-  ['audit', /\baudits?\b/i, /\b(?:last|latest|recent|history|when|did|done|completed)\b/i],
+  ['pull-request', /\b(?:prs?|pull requests?)\b/i, /\b(?:last|latest|recent|opened|merged|history)\b/i],
+  ['audit', /\baudits?\b/i, /\b(?:last|latest|recent|history|did|done|completed)\b/i],
   [
     'git-history',
     /\b(?:git|commits?|repo(?:sitory)?|releases?|ship(?:ped)?|changed?|work(?:ed|ing) on)\b/i,
@@ -48,6 +52,6 @@ const KINDS: [EvidenceKind, ...RegExp[]][] = [
 ]
 
 export function classifyMemoryEvidenceAsk(ask: string): EvidenceKind | undefined {
-  if (!ASKS_RE.test(ask) || ACTS_RE.test(ask.trim())) return undefined
+  if (!ASKS_RE.test(stripRequestWords(ask))) return undefined
   return KINDS.find(([, ...patterns]) => patterns.every((pattern) => pattern.test(ask)))?.[0]
 }

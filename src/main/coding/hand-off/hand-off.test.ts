@@ -5,7 +5,7 @@ import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { withBrief, withoutBrief } from '../../../shared/coding/hand-off-brief.ts'
 import type { PsRow } from '../../desktop/terminals/processes.ts'
-import { createHandOff } from './hand-off.ts'
+import { canContinueClaude, createHandOff } from './hand-off.ts'
 import { freshFolder, projectFolder } from './project-folders.ts'
 import { cleanHandoffPrompt } from './prompts.ts'
 import { terminalHandoffCommand } from './start-command.ts'
@@ -60,6 +60,25 @@ it('gives the agent the whole prompt as one argument, and says when it is not in
   chmodSync(join(bin, 'claude'), 0o755)
   expect(run('claude-code')).toBe(`${dir}\n--continue|${prompt}|`)
   expect(run('codex')).toMatch(/^Codex is not installed/)
+})
+
+it.each([
+  ['no session', [], false],
+  ['a session of a script', ['sdk-cli'], false],
+  ['sessions of an editor and of the terminal', ['sdk-ts', 'cli'], true],
+  ['a session that does not tell', [undefined], true],
+])('continues in a folder with %s: %s', async (_name, entrypoints, expected) => {
+  const home = tempFolder()
+  const folder = join(home, '.claude/projects/-code-shop')
+  mkdirSync(folder, { recursive: true })
+  for (const [index, entrypoint] of entrypoints.entries()) {
+    const rows = [
+      { type: 'queue-operation', content: 'a'.repeat(20_000) },
+      { type: 'user', entrypoint },
+    ]
+    writeFileSync(join(folder, `${index}.jsonl`), rows.map((row) => JSON.stringify(row)).join('\n'))
+  }
+  expect(await canContinueClaude(home, '/code/shop')).toBe(expected)
 })
 
 it('removes the prompt of an agent that did not start', async () => {

@@ -3,9 +3,13 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { withBrief } from '../../../shared/coding/hand-off-brief.ts'
-import { transcriptFolder } from '../../desktop/terminals/agent-files/claude/project-folders.ts'
+import {
+  transcriptFolder,
+  transcriptValues,
+} from '../../desktop/terminals/agent-files/claude/project-folders.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import { commonProjectRoots } from '../../projects/registry/common-roots.ts'
+import { readText } from '../../storage/read-files.ts'
 import type { StartableAgent } from '../agent-programs.ts'
 import { cleanHandoffPrompt } from './prompts.ts'
 import { agentStarted, type RunningAgent } from './running-agents.ts'
@@ -13,6 +17,8 @@ import { type StartDeps, type StartRequest, type StartResult, startInProject } f
 
 const PROMPTS_FOLDER = 'jarn-prompts'
 const PROMPT_MAX_AGE_MS = 60 * 60_000
+/** A long prompt can stand before the first row that tells how the session was started. */
+const HEAD_BYTES = 128 * 1024
 
 export interface HandOffRequest {
   agent: StartableAgent
@@ -34,9 +40,17 @@ interface HandOffDeps {
   startOnWindows?(request: StartRequest): Promise<StartResult>
 }
 
-async function hasClaudeTranscript(home: string, dir: string): Promise<boolean> {
-  const files = await readdir(transcriptFolder(home, dir))
-  return files.some((name) => name.endsWith('.jsonl'))
+/** `claude --continue` ends at once in a folder where only scripts and editors have used Claude Code. */
+export async function canContinueClaude(home: string, dir: string): Promise<boolean> {
+  const folder = transcriptFolder(home, dir)
+  for (const name of await readdir(folder)) {
+    if (!name.endsWith('.jsonl')) continue
+    const head = (await readText(join(folder, name), HEAD_BYTES)) ?? ''
+    // Older transcripts don't tell.
+    const [entrypoint = ''] = transcriptValues(head, 'entrypoint')
+    if (!entrypoint.startsWith('sdk')) return true
+  }
+  return false
 }
 
 /** Removes the prompts whose line never ran, as in a window that was closed at once. */
@@ -76,7 +90,7 @@ export function createHandOff({ os, terminals, startOnWindows }: HandOffDeps) {
       terminals,
       openWindow,
       raise: ({ tty, app }: RunningAgent) => terminals.ttyIo.raise(tty, app),
-      hasTranscript: async (agent, dir) => agent === 'claude-code' && hasClaudeTranscript(home, dir),
+      hasTranscript: async (agent, dir) => agent === 'claude-code' && canContinueClaude(home, dir),
     })
 
   return async function handOff(

@@ -1,7 +1,8 @@
 import type { Variables } from './login-path.ts'
 
+/** Without HTTP_PROXY, by which a request to a local server would go to the proxy. */
 const CARRIED =
-  'HOME USER LOGNAME SHELL TMPDIR TMP TEMP LANG LC_ALL SystemRoot WINDIR ComSpec PATHEXT APPDATA LOCALAPPDATA'.split(
+  'HOME USER LOGNAME SHELL TMPDIR TMP TEMP LANG LC_ALL SSH_AUTH_SOCK HTTPS_PROXY https_proxy NO_PROXY no_proxy SystemRoot WINDIR ComSpec PATHEXT APPDATA LOCALAPPDATA'.split(
     ' ',
   )
 

@@ -50,7 +50,8 @@ it("finds tools on the login shell's PATH despite a banner, and keeps Jarn's set
     'tools/pnpm': '#!/bin/sh\necho pnpm 9.1.0',
   })
   const run = vi.fn(runTool)
-  const env = { SHELL: '/bin/bash', JARN_SECRET: 'key' }
+  const connection = { SSH_AUTH_SOCK: '/tmp/agent', https_proxy: 'http://proxy:3128', NO_PROXY: 'localhost' }
+  const env = { SHELL: '/bin/bash', JARN_SECRET: 'key', http_proxy: 'http://proxy:3128', ...connection }
   const toolchain = createToolchain({ os: { name: 'linux', homeFolder: home, run }, env })
   const probe = await toolchain.probeToolchain()
   expect(probe).toMatchObject({
@@ -62,8 +63,10 @@ it("finds tools on the login shell's PATH despite a banner, and keeps Jarn's set
   expect(toolchain.backgroundEnvironment()).toMatchObject({
     PATH: expect.stringMatching(`^${home}/tools:`),
     GIT_CONFIG_COUNT: '8',
+    ...connection,
   })
-  expect(toolchain.backgroundEnvironment()).not.toHaveProperty('JARN_SECRET')
+  for (const name of ['JARN_SECRET', 'http_proxy'])
+    expect(toolchain.backgroundEnvironment()).not.toHaveProperty(name)
 })
 
 it.skipIf(hasCommandLineTools(''))(

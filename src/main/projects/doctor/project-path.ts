@@ -12,7 +12,9 @@ export function validateProjectPath(
   const text = typeof given === 'string' ? given.trim() : ''
   if (!text || text.length > PATH_CHARS || text.includes('\0') || !path.isAbsolute(text)) return null
   const segments = text.split(name === 'win32' ? /[\\/]/ : '/')
-  const isUsable = (segment: string) =>
-    segment !== '..' && (!segment.includes('~') || (name === 'win32' && WIN_SHORT_NAME.test(segment)))
+  const hasTilde = (segment: string) =>
+    // The folder of iCloud Drive is called "com~apple~CloudDocs".
+    name === 'win32' ? segment.includes('~') && !WIN_SHORT_NAME.test(segment) : segment.startsWith('~')
+  const isUsable = (segment: string) => segment !== '..' && !hasTilde(segment)
   return segments.every(isUsable) ? path.normalize(text) : null
 }

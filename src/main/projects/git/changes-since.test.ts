@@ -54,6 +54,14 @@ it('tells the commits and files since a commit', async () => {
     })
 })
 
+it('names the author of a commit that the user did not write', async () => {
+  const { root, git, getGitSince } = setUp()
+  git('config', 'user.name', 'Ada')
+  git('commit', '-q', '--allow-empty', '--author', 'Mara <mara@example.com>', '-m', 'Theirs')
+  const { commits } = await getGitSince(root)
+  expect(commits.map(({ otherAuthor }) => otherAuthor)).toEqual(['Mara', undefined, undefined])
+})
+
 it('reads nothing outside the home folder or in a guarded one', async () => {
   const { home, runGit, getGitSince } = setUp()
   const outside = createRepository(tempFolder(), 'other', {})

@@ -9,6 +9,7 @@ import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { GuardedFolders } from '../../safety/blocked-folders/guarded-folders.ts'
 import { validateProjectPath } from '../doctor/project-path.ts'
 import { parseFileChanges } from './file-changes.ts'
+import { type GitUser, isGitUser, parseGitUser, READ_GIT_USER } from './git-user.ts'
 
 const READ_TIMEOUT_MS = 3000
 const STATUS_TIMEOUT_MS = 6000
@@ -20,10 +21,17 @@ const COMMITS_MAX = 40
 const FILES_MAX = 200
 const SUBJECT_CHARS = 200
 const PATH_CHARS = 400
+const AUTHOR_CHARS = 80
 
 const COMMIT_ID = /^[\da-f]{4,64}$/
 const [FIELD, RECORD] = ['\x1f', '\x1e']
-const LOG = ['log', '-z', '--numstat', `--max-count=${COMMITS_MAX}`, '--format=%x1e%H%x1f%ct%x1f%s']
+const LOG = [
+  'log',
+  '-z',
+  '--numstat',
+  `--max-count=${COMMITS_MAX}`,
+  '--format=%x1e%H%x1f%ct%x1f%s%x1f%an%x1f%ae',
+]
 
 const nothing = (): GitSince => ({
   ok: false,
@@ -37,11 +45,11 @@ const nothing = (): GitSince => ({
 })
 
 /** Reads the output of `LOG`. */
-function parseLog(output: string): Pick<GitSince, 'commits' | 'changedFiles'> {
+function parseLog(output: string, user: GitUser): Pick<GitSince, 'commits' | 'changedFiles'> {
   const changed = new Set<string>()
   const commits = output.split(RECORD).flatMap((record): SinceCommit | [] => {
     const [header = '', ...fields] = record.split('\0')
-    const [sha, seconds, subject = ''] = header.split(FIELD)
+    const [sha, seconds, subject = '', name = '', email = ''] = header.split(FIELD)
     if (!sha) return []
     const files = parseFileChanges(fields)
     for (const { path } of files) changed.add(cutCharsSafe(path, PATH_CHARS))
@@ -53,6 +61,7 @@ function parseLog(output: string): Pick<GitSince, 'commits' | 'changedFiles'> {
       files: files.length,
       insertions: sum('additions'),
       deletions: sum('deletions'),
+      ...(!isGitUser(user, { name, email }) && { otherAuthor: oneLine(name || email, AUTHOR_CHARS) }),
     }
   })
   return { commits, changedFiles: [...changed].slice(0, FILES_MAX) }
@@ -100,11 +109,12 @@ export function createChangesSince(deps: ChangesDeps) {
       unknownBase: base === undefined || (base !== '' && !known),
     }
     if (!result.head) return result
-    const [count, log] = await Promise.all([
+    const [count, log, user] = await Promise.all([
       known ? read(['rev-list', '--count', range, '--']) : null,
       read([...LOG, range, '--'], LOG_TIMEOUT_MS),
+      read(READ_GIT_USER),
     ])
-    return { ...result, ahead: Number(count) || 0, ...parseLog(log ?? '') }
+    return { ...result, ahead: Number(count) || 0, ...parseLog(log ?? '', parseGitUser(user ?? '')) }
   }
 
   /** The real path of a folder that may be read. Only the user's home folder holds projects. */

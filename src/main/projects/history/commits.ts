@@ -3,6 +3,7 @@ import { oneLine } from '../../../shared/util/one-line.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import { githubSlug } from '../../world/readers/projects/git-info.ts'
+import { authoredBy, parseGitUser, READ_GIT_USER } from '../git/git-user.ts'
 import { type Day, requestedDay } from './requested-day.ts'
 import { type Answer, dateLabel, type EvidenceItem, githubUrl, type HistoryProject } from './result.ts'
 
@@ -13,16 +14,26 @@ const FOLDERS_MAX = 6
 const PROJECTS_MAX = 3
 const COMMITS_EACH = 6
 const LABEL_MAX = 180
+/** "What have I committed?" and "show my last commits", but not "what changed in my shop?" */
+const ABOUT_OWN_COMMITS = /\bi\b|\bmy (?:\w+ ){0,2}(?:commits?|work|changes|history|timeline)\b/i
+
+/** The options with which `git log` lists only the user's commits. Empty when git doesn't know the user. */
+const byUser = (runGit: RunGit, folder: string): Promise<string[]> =>
+  runGit(folder, READ_GIT_USER, { timeoutMs: READ_TIMEOUT_MS }).then(
+    (output) => authoredBy(parseGitUser(output)),
+    () => [],
+  )
 
 /** The latest commits of the current branch, or those of a day. Rejects when git fails. */
 async function readCommits(
   runGit: RunGit,
   project: HistoryProject & { path: string },
   observedAt: number,
-  { count = COMMITS_MAX, day = null as Day | null } = {},
+  { count = COMMITS_MAX, day = null as Day | null, isOwn = false } = {},
 ): Promise<EvidenceItem[]> {
+  const authors = isOwn ? await byUser(runGit, project.path) : []
   const range = day ? [`--since=${day.start.toISOString()}`, `--until=${day.end.toISOString()}`] : []
-  const args = ['log', `-${count}`, '--format=%H%x00%ct%x00%s', ...range, '--']
+  const args = ['log', `-${count}`, '--format=%H%x00%ct%x00%s', ...authors, ...range, '--']
   const output = await runGit(project.path, args, { timeoutMs: LOG_TIMEOUT_MS })
   return output.split('\n').flatMap((line): EvidenceItem[] => {
     const [revision = '', seconds, subject = ''] = line.split('\0')
@@ -62,7 +73,8 @@ export async function localGitHistory(
     }
   const day = requestedDay(ask, now)
   try {
-    const evidence = await readCommits(runGit, { ...project, path }, now, { day })
+    const isOwn = ABOUT_OWN_COMMITS.test(ask)
+    const evidence = await readCommits(runGit, { ...project, path }, now, { day, isOwn })
     const count = evidence.length
     const recent = count === COMMITS_MAX ? 'recent ' : ''
     const commits = count === 0 ? 'no commits' : countOf(count, `${recent}commit`)
@@ -82,10 +94,11 @@ export async function localGitHistory(
   }
 }
 
-/** Answers what the user has worked on, from the latest commits of the projects in these folders. */
+/** Answers what the user has worked on, from the latest commits of the projects in these folders. "We" includes colleagues. */
 export async function readWorkOverview(
   runGit: RunGit,
   folders: readonly string[],
+  ask: string,
   now: number,
 ): Promise<Answer> {
   const candidates = [...new Set(folders)].slice(0, FOLDERS_MAX)
@@ -107,7 +120,7 @@ export async function readWorkOverview(
       const repo = githubSlug(remote)
       const id = repo ? `github:${repo.toLowerCase()}` : `folder:${path}`
       const project = { id, name: basename(path), path, ...(repo && { repo }) }
-      return readCommits(runGit, project, now, { count: COMMITS_EACH })
+      return readCommits(runGit, project, now, { count: COMMITS_EACH, isOwn: ABOUT_OWN_COMMITS.test(ask) })
     }),
   )
   const found = histories.flatMap((history) => (history.status === 'fulfilled' ? [history.value] : []))

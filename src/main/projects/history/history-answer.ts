@@ -3,11 +3,12 @@ import { userLinesOf } from '../../../shared/asks/ask-turns.ts'
 import { classifyMemoryEvidenceAsk, type MemoryEvidenceResult } from '../../../shared/memory/evidence.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { ReadGitHub } from '../github/read-github.ts'
 import { type HistoryTask, localAudit } from './audits.ts'
 import { localGitHistory, readWorkOverview } from './commits.ts'
-import type { Identified } from './identify-project.ts'
+import { type Identified, namedPlaces } from './identify-project.ts'
 import { PULL_REQUEST_QUERY, summarizePullRequests } from './pull-requests.ts'
 import { type Answer, githubUrl, type HistoryProject } from './result.ts'
 import { GREPTILE_QUERY, summarizeGreptile } from './review-bot.ts'
@@ -16,11 +17,20 @@ const ASK_MAX = 1000
 const GH_TIMEOUT_MS = 8000
 /** A GraphQL request that begins with "mutation" would change something. */
 const isQuery = ([, , , text]: readonly string[]): boolean => text?.startsWith('query=query(') === true
-/** The user asks about their work, not about one project. */
-const OWN_WORK =
-  /\b(?:i|we|my|our)\b.*\b(?:work(?:ed|ing)? on|work (?:history|timeline)|commits?|committed|ship(?:ped)?)\b|\b(?:recent|past) work\b/i
+const OWN_WORK = phrase`
+  (?:\b(?:i|we)(?:'ve)? (?:\w+ ){0,3}(?:work(?:ed|ing)? on|committed|commit)|\b(?:what|which)\b.*\b(?:i|we)(?:'ve)? (?:\w+ ){0,3}ship(?:ped)?|
+  \b(?:my|our) (?:\w+ ){0,2}commits?|\b(?:my|our|recent|past) work (?:history|timeline))\b`
 /** "Change" and "release" alone may be about anything. */
-const ABOUT_CODE = /\b(?:git|commits?|repo(?:sitory|sitories)?|codebase|branch|project)\b/i
+const ABOUT_CODE = /\b(?:git|commits?(?! to\b)|repo(?:sitory|sitories)?|codebase|branch)\b/i
+
+/**
+ * The user asks about their work, not about one project. "What did we ship to customers?" and "What was I working on in
+ * Word?" are about something else.
+ */
+const isAboutOwnWork = (ask: string): boolean =>
+  OWN_WORK.test(ask) &&
+  !/\b(?:to|with)\b/i.test(ask) &&
+  namedPlaces(ask.replace(/\bwork(?:ed|ing)? on\b/gi, '')).length === 0
 
 export interface HistoryDeps {
   runGit: RunGit
@@ -107,16 +117,22 @@ export function createMemoryEvidence(deps: HistoryDeps) {
       })
     const found = await identify(ask, kind !== 'git-history' || ABOUT_CODE.test(ask))
     const isNamed = typeof found === 'object' && found?.isNamed
-    if (kind === 'git-history' && !isNamed && OWN_WORK.test(ask))
-      return resultOf(await readWorkOverview(runGit, await workFolders(), observedAt))
-    if (!found || found === 'ambiguous')
-      return resultOf({
-        status: found ?? 'unavailable',
+    if (kind === 'git-history' && !isNamed && isAboutOwnWork(ask))
+      return resultOf(await readWorkOverview(runGit, await workFolders(), ask, observedAt))
+    const unclear = (status: 'ambiguous' | 'unavailable') =>
+      resultOf({
+        status,
         answer:
           'Which project folder or GitHub owner/repository should I check? I could not identify a single matching repository.',
       })
+    if (!found) return unclear('unavailable')
+    // An audit that no record names may be that of a tax office.
+    if (found === 'ambiguous') return unclear(kind === 'audit' ? 'unavailable' : 'ambiguous')
     const { project } = found
-    if (kind === 'audit') return resultOf(localAudit(tasks(), project, observedAt), project)
+    if (kind === 'audit') {
+      const audit = localAudit(tasks(), project, observedAt)
+      return isNamed || audit.evidence ? resultOf(audit, project) : unclear('unavailable')
+    }
     if (kind === 'git-history')
       return resultOf(await localGitHistory(runGit, project, ask, observedAt), project)
     return resultOf(await fromGitHub(kind, project), project)

@@ -86,6 +86,55 @@ it('answers from the commits of a day, of a project and of all open projects', a
   })
 })
 
+it("lists only the user's commits after an ask about their own work", async () => {
+  const { home, root, git } = openShop()
+  git('config', 'user.name', 'ada')
+  git('config', 'user.email', 'ada@home.example')
+  const commitAs = (name: string, email: string, subject: string) =>
+    git('commit', '-q', '--allow-empty', '--author', `${name} <${email}>`, '-m', subject)
+  commitAs('adalove', 'ada@home.example', 'Draw a logo')
+  // GitHub writes this address into what it merges.
+  commitAs('Ada', '1+ada@users.noreply.github.com', 'Sell coffee')
+  for (let count = 0; count < 8; count++) commitAs('Nada', 'nada@example.com', 'Theirs')
+  const project = { id: 'shop', name: 'shop', path: root }
+  const ask = answers(home, {
+    openFolders: async () => [root],
+    identify: async (text) => (text.includes('shop') ? { project, isNamed: true } : null),
+  })
+  const subjects = async (text: string) => (await ask(text)).evidence.map(({ label }) => label).sort()
+  const own = ['Add a cart', 'Draw a logo', 'Price the tea', 'Sell coffee', 'Ship', 'Start']
+  expect(await subjects('What have I been working on?')).toEqual(own)
+  expect(await subjects('Which commits did I make last in shop?')).toEqual(own)
+  expect(await subjects('What have we been working on?')).toEqual(Array(6).fill('Theirs'))
+  expect(await subjects('What are the latest commits in my shop?')).toHaveLength(14)
+})
+
+it.each([
+  ['What have I been working on?', true],
+  ['What have I been working on in the last week?', true],
+  ['What did we ship last week?', true],
+  ['When did I last commit?', true],
+  ['When will my order ship?', false],
+  ['What was I working on in Word last week?', false],
+  ['What did we ship to customers last week?', false],
+  ['When did we last commit to a lease?', false],
+  ['When was the last audit?', false],
+])('answers "%s" from the only open project: %s', async (text, isAnswered) => {
+  const { home, root } = openShop()
+  const identify = createIdentifyProject({
+    recordInAsk: () => null,
+    findFolder: async () => null,
+    projectRootOf: (path) => path,
+    openFolders: async () => [root],
+    baseName: () => 'shop',
+    isReadable: async () => true,
+    githubRepo: async () => undefined,
+  })
+  const { status, project } = await answers(home, { openFolders: async () => [root], identify })(text)
+  // What is unavailable without a project goes to the planner.
+  expect(status === 'unavailable' && !project).toBe(!isAnswered)
+})
+
 it('answers which audit was the last, and what its record does not show', async () => {
   const task = {
     id: 't',

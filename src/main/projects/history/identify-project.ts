@@ -8,10 +8,14 @@ const REPOSITORY = /(?:github\.com\/|(?<![\w./~-]))([a-z\d][a-z\d-]{0,38}\/[\w.-
 /** A date, a choice of words, a branch or a file, such as "12/24", "opened/merged", "fix/cart" and "src/main.ts". */
 const NO_REPOSITORY =
   /^(?:\d+\/\d+$|(?:and|opened|merged|closed|commits?|committed|prs?|changes?|changed|releases?|released|feature|feat|fix|bugfix|hotfix|chore|origin|upstream|src|app|lib|docs|tests?|packages)\/)/i
-const PLACE = /\b(?:in|of|for|on|from|at) (?:the |my |our |this )?([\w][\w.-]*\w)/gi
+const PLACE = /\b(?:in|of|for|on|from|at) (?!in |at |for |from )(?:the |my |our |this )?([\w][\w.-]*\w)/gi
 /** What may follow "in", "of" or "on" without naming a project. */
 const NO_NAME =
   /^(?:(?:the )?(?:last|latest|recent|past|next|this|that|it|here|main|master|production|prod|github|gitlab|git|jarn|general|total|all|january|february|march|april|may|june|july|august|september|october|november|december|\w+days?|today|repo(?:sitory)?|project|codebase|branch|code|app|site|prs?|pull|commits?|changes?|\d[\w-]*))$/i
+
+/** What an ask puts after "in", "for" or "at", such as the name of a project, an application or a company. */
+export const namedPlaces = (ask: string): string[] =>
+  [...ask.matchAll(PLACE)].map(([, name]) => name!).filter((name) => !NO_NAME.test(name))
 
 interface IdentifyDeps {
   /** The record of the project that the ask names. */
@@ -58,7 +62,7 @@ export function createIdentifyProject(deps: IdentifyDeps) {
           : await projectAt(record.folder, record.brand || record.names[0])
       return { project, isNamed: true }
     }
-    const names = [...ask.matchAll(PLACE)].map(([, name]) => name!).filter((name) => !NO_NAME.test(name))
+    const names = namedPlaces(ask)
     for (const name of isAboutCode ? names : []) {
       const folder = await deps.findFolder(name)
       if (folder) return { project: await projectAt(folder), isNamed: true }

@@ -317,6 +317,7 @@ it("keeps what a task does with git away from the user's repository", async () =
   )
   expect(own('log', '--format=%s', 'v1').trim()).toBe('Start')
   expect(own('config', 'branch.main.description').trim()).toBe('A "quoted" \\ text')
+  expect(own('config', '--list', '--local')).not.toContain('credential.helper')
   expect(own('remote', 'get-url', 'origin').trim()).toBe('https://example.com/shop.git')
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']), 'mine.log': '1' })
   own('stash')

@@ -95,6 +95,13 @@ it.each([
   ['run an audit', false],
   ['use git to show the last commit', false],
   ['how do I see my latest pull requests', false],
+  ['can you show the git history of garden', true],
+  ['latest commits in garden', true],
+  ['amend the last commit', false],
+  ['the last commit was wrong, undo it', false],
+  ['review my latest PR', false],
+  ['when is our tax audit?', false],
+  ['when is the PR meeting?', false],
 ])('"%s" is an ask about memory: %s', (ask, expected) =>
   expect(personal().isPersonalMemoryAsk(ask)).toBe(expected),
 )

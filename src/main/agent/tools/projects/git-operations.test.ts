@@ -57,6 +57,10 @@ it('shows the changes since a commit or a day, without secrets', async () => {
     expect(out).toContain(text)
   expect(out).not.toContain('key\n')
   expect((await read('changes', { since: '2001-02-03' })).out).toContain('the last 2 commits')
+  git('config', 'user.email', 'mara@example.com')
+  expect((await read('changes', { since: first })).out).toMatch(
+    /name no author\.\n.* Add b \(1 file, \+1 -0, by Ada\)\n/,
+  )
   expect(await read('changes', { since: 'recently' })).toMatchObject({ error: 'bad_input' })
   expect(await read('changes', {}, home)).toMatchObject({ error: 'not_found' })
 })

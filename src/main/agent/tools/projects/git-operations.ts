@@ -80,11 +80,13 @@ function describeChanges(
     ? `${countOf(ahead, 'commit')}${since && ` since ${since}`}`
     : `the last ${countOf(commits.length, 'commit')}`
   const rows = commits.map(
-    ({ sha, at, subject, files, insertions, deletions }) =>
-      `${sha.slice(0, 7)} ${new Date(at).toISOString().slice(0, 16)}Z ${subject} (${countOf(files, 'file')}, +${insertions} -${deletions})`,
+    ({ sha, at, subject, files, insertions, deletions, otherAuthor }) =>
+      `${sha.slice(0, 7)} ${new Date(at).toISOString().slice(0, 16)}Z ${subject} (${countOf(files, 'file')}, +${insertions} -${deletions}${otherAuthor ? `, by ${otherAuthor}` : ''})`,
   )
+  const hasOthers = commits.some(({ otherAuthor }) => otherAuthor)
   return [
     `${folder}, ${branch || 'no branch'}: ${found}, and ${uncommitted}.`,
+    hasOthers && 'The user wrote the commits that name no author.',
     ...rows,
     changedFiles.length > 0 && `Files changed by the commits: ${listed(changedFiles)}`,
     patches.committed && `What the commits changed:\n${patches.committed}`,

@@ -5,11 +5,19 @@ import { runTool } from '../../../../platform/run-tool.ts'
 import { childEnvironment } from '../child-environment.ts'
 import { createRunGit, type RunGit } from './run-git.ts'
 
-/** The runner over the real git, for a user whose home folder this is. */
+/** Apple's git has a settings file of its own, whose entries it lists like this. */
+const APPLE_SETTINGS = 'unknown\0credential.helper\nosxkeychain\0'
+
+/** The runner over the real git, for a user whose home folder this is. It lists settings as Apple's git does. */
 export const runGitOf = (home: string): RunGit =>
   createRunGit({
-    // A busy machine must fail no test.
-    os: { run: (tool, args, options) => runTool(tool, args, { ...options, timeoutMs: 120_000 }) },
+    os: {
+      async run(tool, args, options) {
+        // A busy machine must fail no test.
+        const result = await runTool(tool, args, { ...options, timeoutMs: 120_000 })
+        return args.includes('--show-scope') ? { ...result, stdout: APPLE_SETTINGS + result.stdout } : result
+      },
+    },
     toolchain: {
       primeLoginPath: async () => {},
       resolveExecutable: (command) => command,

@@ -57,18 +57,18 @@ const READS_OBJECTS =
   'branch cat-file commit-tree config for-each-ref hash-object init log ls-tree merge-base merge-file rev-list rev-parse show symbolic-ref update-ref var version'
 // "write-tree" saves the index, for which git reads the files that changed just before it.
 const READS_FILES =
-  'add apply check-ignore checkout checkout-index commit diff ls-files read-tree rm status switch update-index worktree write-tree'
+  'add apply check-ignore checkout checkout-index commit diff ls-files read-tree reset rm status switch update-index worktree write-tree'
 /** The settings by which each command could still start a program. For any other command, all of them count. */
 const STARTERS = new Map<string, readonly RegExp[]>([
   ...READS_OBJECTS.split(' ').map((name) => [name, []] as const),
   ...READS_FILES.split(' ').map((name) => [name, [FILTER_KEY]] as const),
   ...['fetch', 'clone', 'push', 'remote'].map((name) => [name, [CONNECTION_KEY]] as const),
-  ...['merge', 'rebase', 'cherry-pick', 'revert'].map((name) => [name, [RISKY_KEY]] as const),
+  ...['merge', 'rebase', 'cherry-pick', 'revert', 'stash'].map((name) => [name, [RISKY_KEY]] as const),
   ['pull', [RISKY_KEY, CONNECTION_KEY]],
 ])
 const ALL_STARTERS = [RISKY_KEY, CONNECTION_KEY, /^alias\./]
 /** These run `git status` in each inner repository, under its own settings. */
-const INTO_SUBMODULES = new Set(['add', 'merge', 'rebase', 'cherry-pick', 'revert', 'pull'])
+const INTO_SUBMODULES = new Set(['add', 'merge', 'rebase', 'cherry-pick', 'revert', 'pull', 'stash'])
 const INDEX_MAX_BYTES = 256 * 1024 * 1024
 const INNER_REPOSITORY = /^160000 [^\t]*\t(.+)$/s
 const STARTING_OPTION = /^--(?:show-signature|textconv|ext-diff|filters)$|%G/

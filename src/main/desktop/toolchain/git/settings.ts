@@ -17,8 +17,11 @@ export const CONNECTION_KEY =
   /^(?:core\.(?:sshcommand|gitproxy|askpass|alternaterefscommand)|credential\..+|remote\..+\.(?:uploadpack|receivepack|vcs))$/s
 const GIT_LFS_FILTER = /^filter\.lfs\.\w+\n(?:git-lfs (?:clean|smudge|filter-process)[\w% -]*|true|false)$/
 
-/** The scope "command" holds what Jarn itself sets for the call. */
-const TRUSTED_SCOPES = ['system', 'global', 'command']
+/**
+ * The scopes that no repository can write: "command" holds what Jarn itself sets for the call, and "unknown" the settings
+ * file that comes with Apple's git.
+ */
+export const TRUSTED_SCOPES = ['system', 'global', 'command', 'unknown']
 
 /** The repository's own settings, which may have come with a download, whose keys match. */
 export const ownSettings = (listing: string, keys: readonly RegExp[]): string[] =>

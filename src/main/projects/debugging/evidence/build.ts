@@ -54,6 +54,8 @@ export function createBuilds(run: RunCommand) {
       cwd: folder,
       timeoutMs: TIMEOUT_MS,
       signal,
+      // Some tools take warnings for errors on a build server.
+      environment: { CI: 'false' },
       onOutput() {
         for (const listener of listeners.get(folder) ?? []) listener()
       },

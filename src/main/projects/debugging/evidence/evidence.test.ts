@@ -53,6 +53,13 @@ it('runs a program with all that it starts, and tells when it prints', async () 
   })
 })
 
+it('builds as the terminal does, where warnings are no errors', async () => {
+  const run = openTools({
+    npm: 'echo "Treating warnings as errors because process.env.CI = $CI"; [ "$CI" = false ]',
+  })
+  expect(await createBuilds(run).collect(project({}))).toMatchObject({ ok: true })
+})
+
 it('runs one build for two requests, and names the file that breaks it', async () => {
   const run = vi.fn(
     openTools({ pnpm: 'echo "Could not resolve \\"./cart\\" from \\"$PWD/src/main.ts\\""; exit 1' }),

@@ -20,7 +20,13 @@ interface CommandRun {
 export type RunCommand = (
   program: string,
   args: readonly string[],
-  options: { cwd?: string; timeoutMs: number; signal?: AbortSignal; onOutput?(): void },
+  options: {
+    cwd?: string
+    timeoutMs: number
+    signal?: AbortSignal
+    environment?: Record<string, string>
+    onOutput?(): void
+  },
 ) => Promise<CommandRun>
 
 interface RunnerDeps {
@@ -46,10 +52,10 @@ export function createRunCommand({ os, toolchain }: RunnerDeps): RunCommand {
     }
   }
 
-  return async (program, args, { cwd, timeoutMs, signal, onOutput }) => {
+  return async (program, args, { cwd, timeoutMs, signal, environment: given, onOutput }) => {
     await toolchain.primeLoginPath()
     if (signal?.aborted) return { ok: false, out: '' }
-    const environment = { ...toolchain.backgroundEnvironment(), CI: '1', FORCE_COLOR: '0' }
+    const environment = { ...toolchain.backgroundEnvironment(), CI: '1', FORCE_COLOR: '0', ...given }
     return new Promise((resolve) => {
       const missing = { ok: false, out: `${program}: command not found (ENOENT)` }
       try {

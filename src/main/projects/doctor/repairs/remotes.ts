@@ -1,5 +1,6 @@
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
+import type { GitOptions } from '../../../desktop/toolchain/git/run-git.ts'
 import { type DoctorGit, linesIn, namesIn } from '../doctor-git.ts'
 import { keepIgnoredFiles } from '../ignored-files.ts'
 import type { RepoReport } from '../report.ts'
@@ -8,12 +9,14 @@ import {
   identity,
   isRefName,
   isRepositoryAddress,
+  obstacle,
   optionalSafetyPoint,
   type Repair,
   type RepairContext,
   type RepairOptions,
   refused,
 } from './repair.ts'
+import { takeBackPull } from './take-back-pull.ts'
 
 const PULL_TIMEOUT_MS = 120_000
 const PUSH_TIMEOUT_MS = 120_000
@@ -64,21 +67,29 @@ export const addRemote: Repair = async (context) => {
   }
 }
 
-/** Resolves to the error, if there was one. Without a signal, git is never ended halfway. */
+/** Resolves to the error, if there was one. */
 async function connected(
-  context: RepairContext,
+  { git, root, connection, signal }: RepairContext,
   args: readonly string[],
   timeoutMs: number,
-  signal?: AbortSignal,
 ): Promise<unknown> {
-  const { git, root, connection } = context
   try {
-    // A rebase makes new commits of the user's.
-    const settings = await identity(context)
-    await git.run(root, args, { timeoutMs, settings, signal, environment: await connection() })
+    await git.run(root, args, { timeoutMs, signal, environment: await connection() })
     return undefined
   } catch (error) {
     return error
+  }
+}
+
+/** For the calls that write the files of a pull, after its fetch. Without a signal, git is not ended halfway. */
+async function joinOptions(context: RepairContext): Promise<GitOptions> {
+  return {
+    timeoutMs: PULL_TIMEOUT_MS,
+    // A rebase makes new commits of the user's.
+    settings: await identity(context),
+    // A partial clone gets the content of the files only now. The fetch was refused if the repository names a program
+    // for that.
+    environment: { ...(await context.connection()), GIT_NO_LAZY_FETCH: '0' },
   }
 }
 
@@ -89,7 +100,7 @@ export const setUpstream: Repair = async (context) => {
   const backup = await optionalSafetyPoint(context)
   // Git links only to a branch that was fetched before. Offline, it may have been.
   const fetch = ['fetch', '--quiet', '--no-recurse-submodules', remote]
-  await connected(context, fetch, PULL_TIMEOUT_MS, context.signal)
+  await connected(context, fetch, PULL_TIMEOUT_MS)
   context.signal?.throwIfAborted()
   try {
     await git.run(root, ['branch', `--set-upstream-to=${target}`])
@@ -122,26 +133,43 @@ function pullRefusal({
   return upstream ? undefined : 'This branch is not linked to GitHub yet. Link it first and then I can pull.'
 }
 
+interface Joined {
+  error?: unknown
+  /**
+   * Set when the error came from the rebase or merge, which may have changed files. It names the commit of the edits that
+   * a merge took off the disk, and is empty without one.
+   */
+  mergeAutostash?: string
+}
+
 /**
  * The same as `git pull --rebase`, but it spares the user's ignored files. A rebase would leave out the user's merge
  * commits, with what was written into them, so those are merged with the remote's.
  */
-async function fetchAndJoin(context: RepairContext): Promise<unknown> {
-  const { git, root } = context
+async function fetchAndJoin(context: RepairContext): Promise<Joined> {
+  const { git, root, signal } = context
   const fetch = ['fetch', '--quiet', '--no-recurse-submodules']
-  const error = await connected(context, fetch, PULL_TIMEOUT_MS, context.signal)
-  if (error !== undefined) return error
+  const error = await connected(context, fetch, PULL_TIMEOUT_MS)
+  if (error !== undefined) return { error }
   let merges: string
   try {
     merges = await git.run(root, ['rev-list', '--merges', '--max-count=1', '@{upstream}..HEAD'])
     await keepIgnoredFiles(git, root)
   } catch (readError) {
-    return readError
+    return { error: readError }
   }
-  if (context.signal?.aborted) return context.signal.reason
+  if (signal?.aborted) return { error: signal.reason }
   // The user's settings can forbid a merge that they haven't asked for, or one without a named branch.
   const join = merges ? ['merge', '--no-edit', '--ff', '@{upstream}'] : ['rebase']
-  return connected(context, [...join, '--quiet', '--autostash'], PULL_TIMEOUT_MS)
+  const autostash = () => git.read(root, ['rev-parse', '--verify', '--quiet', 'MERGE_AUTOSTASH'])
+  const earlier = await autostash()
+  try {
+    await git.run(root, [...join, '--quiet', '--autostash'], await joinOptions(context))
+    return {}
+  } catch (joinError) {
+    const latest = await autostash()
+    return { error: joinError, mergeAutostash: latest === earlier ? '' : latest }
+  }
 }
 
 const NAMED_FILES = 3
@@ -159,8 +187,8 @@ export const pullRebase: Repair = async (context) => {
   const refusal = pullRefusal(context.before)
   if (refusal) return refused(refusal)
   const backup = await optionalSafetyPoint(context)
-  const error = await fetchAndJoin(context)
-  const after = await context.diagnose()
+  const { error, mergeAutostash } = await fetchAndJoin(context)
+  let after = await context.diagnose()
   const { length } = after.conflictFiles
   // Git reports success when only the user's uncommitted edits are in conflict.
   if (length > 0)
@@ -178,12 +206,32 @@ export const pullRebase: Repair = async (context) => {
       backup,
       after,
     }
-  if (context.signal?.aborted)
+  if (context.signal?.aborted && mergeAutostash === undefined)
     return { ...failed(error, 'I stopped the pull before it changed any of your files.', backup), after }
   const inTheWay = overwrittenFiles(error)
+  const isRefused = inTheWay.length > 0 || obstacle(error) !== undefined
+  const isBroken = mergeAutostash !== undefined && (after.inProgress || mergeAutostash || !isRefused)
+  if (isBroken) {
+    const broken = { operation: after.inProgress, mergeAutostash, backup }
+    try {
+      await takeBackPull(context.git, context.root, broken, await joinOptions(context))
+    } catch (undoError) {
+      console.warn('[jarn-projects] a pull was not taken back:', undoError)
+      const safe = backup ? ' Your work is snapshotted and safe.' : ''
+      const message = `The pull broke off, and I could not put all of your files back.${safe}`
+      return { ...failed(error, message, backup), after: await context.diagnose() }
+    }
+    after = await context.diagnose()
+  }
   if (inTheWay.length > 0) {
     const isOne = inTheWay.length === 1
     const message = `The pull brings ${listWords(inTheWay)}, and you have ${isOne ? 'a new file' : 'new files'} of ${isOne ? 'this name' : 'these names'} that git doesn't keep yet. I left yours alone. Save your work or rename ${isOne ? 'it' : 'them'}, then I can pull.`
+    return { ...failed(error, message, backup), after }
+  }
+  if (isBroken) {
+    // Without a safety point, new files of the remote were left where they are.
+    const end = backup ? 'Your files are as they were.' : 'Your own edits are back in your files.'
+    const message = `Git could not finish the pull, so I took it back. ${end}`
     return { ...failed(error, message, backup), after }
   }
   const { upstream } = context.before
@@ -262,7 +310,7 @@ export const push: Repair = async (context) => {
     // A name alone could also mean a tag or a safety point, or force the push.
     `refs/heads/${target.branch}`,
   ]
-  const error = await connected(context, args, PUSH_TIMEOUT_MS, context.signal)
+  const error = await connected(context, args, PUSH_TIMEOUT_MS)
   const after = await context.diagnose()
   if (error === undefined) {
     const hasUnsaved = after.stagedCount + after.dirtyCount + after.untrackedCount > 0

@@ -82,7 +82,7 @@ export const refused = (message: string): RepairOutcome => ({ ok: false, message
 const LOCK = /Unable to create '(.+\.lock)': File exists/
 
 /** Why git can do nothing here, whatever it is asked to do. */
-function obstacle(error: unknown): string | undefined {
+export function obstacle(error: unknown): string | undefined {
   if (error instanceof RiskyRepositoryError) return error.message
   const [, lock] = LOCK.exec(messageOf(error)) ?? []
   return lock

@@ -253,6 +253,81 @@ it.each([
   },
 )
 
+/** Git LFS is set up like this, and can't get a file when its quota is used up. */
+const FAILING_FILTER = '[filter "big"]\n\tclean = cat\n\tsmudge = false\n\trequired = true\n'
+
+it.each<[name: string, hasMerge: boolean, edits: Record<string, string>]>([
+  ['a rebase', false, { 'a.txt': 'unsaved\n', 'new.txt': 'mine\n' }],
+  ['a rebase without edits', false, {}],
+  ['a rebase over a staged file', false, { 'a.txt': 'unsaved\n', 'added.txt': 'mine\n' }],
+  ['a merge', true, { 'a.txt': 'unsaved\n', 'new.txt': 'mine\n' }],
+  ['a merge without edits', true, {}],
+  ['a merge over a staged file', true, { 'a.txt': 'unsaved\n', 'added.txt': 'mine\n' }],
+])('brings every file back when %s cannot write a file', async (_name, hasMerge, edits) => {
+  const { home, root, git, doctor, createColleague } = createPractice({
+    ...{ 'a.txt': 'a\n', 'b.txt': 'b\n', 'c.txt': 'c\n' },
+    ...{ '.gitignore': '.env\n', '.gitattributes': '*.bin filter=big\n' },
+  })
+  writeFiles(home, { '.gitconfig': FAILING_FILTER })
+  const { push } = createColleague()
+  writeFiles(root, { 'stashed.txt': 'earlier' })
+  git('stash', '-u')
+  if (hasMerge) {
+    git('switch', '-q', '-c', 'other')
+    git('commit', '-q', '--allow-empty', '-m', 'Other')
+    git('switch', '-q', 'main')
+    git('merge', '-q', '--no-ff', '-m', 'Merge', 'other')
+  }
+  rmSync(join(home, 'colleague/c.txt'))
+  rmSync(join(home, 'colleague/.gitignore'))
+  push('Theirs', { '.env': 'theirs', 'added.txt': 'theirs', 'b.txt': 'theirs', 'x/art.bin': 'art' })
+  writeFiles(root, { ...edits, '.env': 'KEY=mine' })
+  if (edits['added.txt']) git('add', 'added.txt')
+  const state = () => [
+    git('status', '--short', '--ignored'),
+    git('stash', 'list'),
+    ...['a.txt', 'b.txt', 'c.txt', '.env', ...Object.keys(edits)].map((name) =>
+      readFileSync(join(root, name), 'utf8'),
+    ),
+  ]
+  const before = state()
+
+  const pull = () => doctor.runGitRepair('pull-rebase', root)
+  expect(await pull()).toMatchObject({
+    ok: false,
+    message: 'Git could not finish the pull, so I took it back. Your files are as they were.',
+    error: expect.stringContaining('art.bin'),
+    after: { inProgress: null },
+  })
+  expect(state()).toEqual(before)
+
+  writeFiles(home, { '.gitconfig': FAILING_FILTER.replace('false', 'cat') })
+  const { ok, after } = await pull()
+  expect(ok || after!.conflictFiles).toEqual(edits['added.txt'] ? ['added.txt'] : true)
+  expect(readFileSync(join(root, 'x/art.bin'), 'utf8')).toBe('art')
+})
+
+it.each([false, true])(
+  'pulls into a partial clone, which gets changed files only now (merge: %s)',
+  async (hasMerge) => {
+    const { home, doctor, createColleague } = createPractice({ 'a.txt': 'a\n' })
+    const { origin, push } = createColleague()
+    userGit(home, origin)('config', 'uploadpack.allowFilter', 'true')
+    userGit(home, home)('clone', '-q', '--filter=blob:none', `file://${origin}`, 'partial')
+    const root = join(home, 'partial')
+    const git = userGit(home, root)
+    if (hasMerge) {
+      git('switch', '-q', '-c', 'other')
+      git('commit', '-q', '--allow-empty', '-m', 'Other')
+      git('switch', '-q', 'main')
+      git('merge', '-q', '--no-ff', '-m', 'Merge', 'other')
+    }
+    push('Theirs', { 'a.txt': 'theirs\n' })
+    expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ ok: true })
+    expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('theirs\n')
+  },
+)
+
 it.each([
   ['the fork', ['config', 'remote.pushDefault', 'fork'], 'fork'],
   ["the branch's own", ['config', 'branch.main.pushRemote', 'fork'], 'fork'],

@@ -1,7 +1,7 @@
 import { appendFile, copyFile, mkdir, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { RunGit } from '../../../desktop/toolchain/git/run-git.ts'
-import { LIST_SETTINGS } from '../../../desktop/toolchain/git/settings.ts'
+import { LIST_SETTINGS, TRUSTED_SCOPES } from '../../../desktop/toolchain/git/settings.ts'
 import { keepFilesUnconverted } from '../unconverted.ts'
 
 const LISTING_MAX_BYTES = 64_000_000
@@ -9,7 +9,6 @@ const COPIED_FILES = ['shallow', 'info/exclude', 'info/attributes']
 /** They describe the user's repository itself, or how it converts files. Git lists what an include brings in by itself. */
 const NOT_COPIED =
   /^(?:core\.(?:worktree|bare|repositoryformatversion|filemode|symlinks)|extensions\.(?!partialclone$).+|include(?:if\..+)?\.path)$/s
-const USERS_OWN_SCOPES = ['system', 'global', 'command']
 
 const quoted = (text: string): string =>
   `"${text.replace(/["\\]/g, String.raw`\$&`).replaceAll('\n', String.raw`\n`)}"`
@@ -24,7 +23,7 @@ function settingLines(key: string, value: string | undefined): string {
 /** The repository's own settings, from the output of `LIST_SETTINGS`, as a settings file. */
 const settingsFile = (listing: string): string =>
   [...listing.matchAll(/([^\0]*)\0([^\n\0]*)(?:\n([^\0]*))?\0/g)]
-    .filter(([, scope = '', key = '']) => !USERS_OWN_SCOPES.includes(scope) && !NOT_COPIED.test(key))
+    .filter(([, scope = '', key = '']) => !TRUSTED_SCOPES.includes(scope) && !NOT_COPIED.test(key))
     .map(([, , key = '', value]) => settingLines(key, value))
     .join('')
 

@@ -26,7 +26,7 @@ export interface GitHistoryDeps {
   getGitSince(
     path: string,
     sinceSha?: string,
-  ): Promise<{ ok: boolean; commits: unknown[]; changedFiles: string[] }>
+  ): Promise<{ ok: boolean; commits: { otherAuthor?: string }[]; changedFiles: string[] }>
   now?(): number
 }
 
@@ -50,12 +50,14 @@ export function createGitHistoryCheck({ now = Date.now, ...deps }: GitHistoryDep
     save({ leaseAt: now(), checkedAt: now() })
     try {
       const reading = await deps.getGitSince(path, before.sha || undefined)
-      const commits = reading.ok ? reading.commits.flatMap((commit) => normaliseCommit(commit) ?? []) : []
+      const own = reading.ok ? reading.commits.filter(({ otherAuthor }) => !otherAuthor) : []
+      const commits = own.flatMap((commit) => normaliseCommit(commit) ?? [])
       const stretches = stretchesOf(
         commits.filter((commit) => commit.at > before.at && worthRemembering(commit)),
       )
       // The changed files are those of all the commits together.
-      const file = stretches.length === 1 ? signatureFile(reading.changedFiles) : undefined
+      const isAlone = stretches.length === 1 && own.length === reading.commits.length
+      const file = isAlone ? signatureFile(reading.changedFiles) : undefined
       for (const stretch of stretches.reverse()) {
         const { sha, at } = stretch[0]!
         if (now() - at <= STRETCH_GAP_MS || deps.account() !== account) return

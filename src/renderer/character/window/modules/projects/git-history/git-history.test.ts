@@ -3,7 +3,8 @@ import { createGitHistoryCheck, type GitHistoryDeps } from './check.ts'
 import { normaliseCommit, speakableSubject, worthRemembering } from './commits.ts'
 
 const at = (day: number, hour: number) => new Date(2026, 2, day, hour).getTime()
-const commit = (subject: string, ms = 0, insertions = 40, files = 1) => ({
+const commit = (subject: string, ms = 0, insertions = 40, files = 1, otherAuthor?: string) => ({
+  otherAuthor,
   sha: subject,
   subject,
   at: ms / 1000,
@@ -41,6 +42,7 @@ function setUp() {
       commit('Add login page', at(4, 11), 90),
       commit('Style the basket', at(4, 10), 20),
       commit('Round the totals', at(4, 9)),
+      commit('Write the blog', at(2, 9), 40, 1, 'Mara'),
     ],
   }
   const remember = vi.fn<GitHistoryDeps['remember']>(async () => true)
@@ -68,6 +70,7 @@ it('remembers each stretch once it has ended, and not again after a rebase', asy
   const { state, remember, check, texts } = setUp()
   await check()
   expect(texts()).toEqual(['3 commits on March 4, including "Add login page" and "Round the totals".'])
+  state.commits.pop()
   state.now = at(6, 9)
   await check()
   expect(remember).toHaveBeenLastCalledWith(
