@@ -6,6 +6,7 @@ import { READING_MODEL, readOrders } from '../service/asks/orders.ts'
 import { readReplyChoice } from '../service/asks/reply.ts'
 import { readModelSettings } from '../service/environment.ts'
 import { openModel } from '../service/model/model.ts'
+import { SERVICE_DEFAULTS } from '../service/settings.ts'
 import { giveUp } from './prepare.ts'
 
 const CALLS_AT_ONCE = 4
@@ -20,7 +21,7 @@ const settings =
   readModelSettings(process.env) ?? giveUp('No model is set: put JARN_MODEL_KEY into service/.env.')
 const model = openModel(
   { headers: {}, signal: new AbortController().signal },
-  { settings: { model: settings, log: () => {} } },
+  { settings: { ...SERVICE_DEFAULTS, model: settings, log: () => {} } },
   READING_MODEL,
 )
 

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { copyFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { SpeechSettings } from '../service/settings.ts'
+import { SERVICE_DEFAULTS, type SpeechSettings } from '../service/settings.ts'
 import { readAloud } from '../service/speech/read-aloud.ts'
 
 const STYLES = ['chill', 'energetic'] as const
@@ -37,7 +37,7 @@ export async function addVoice({ cache, pages, speech, texts }: VoiceOptions): P
   async function record(): Promise<void> {
     for (let clip = missing.shift(); clip; clip = missing.shift()) {
       const { signal } = new AbortController()
-      const service = { settings: { speech, log() {} } }
+      const service = { settings: { ...SERVICE_DEFAULTS, speech, log() {} } }
       const { body } = await readAloud({ signal }, service, { ...clip, expressive: false })
       writeFileSync(join(cache, clip.name), body as Uint8Array)
     }

@@ -7,6 +7,9 @@ import example from './.env.example?raw'
 import { readServiceSettings } from './environment.ts'
 import { startService } from './start.ts'
 
+/** The application's tray opens the file under this name. */
+const SETTINGS_PLACE = '“Service Settings”, in the menu of Jarn’s icon'
+
 /** Set by the application. */
 const {
   JARN_SERVICE_FOLDER: folder = '',
@@ -22,7 +25,13 @@ async function start(): Promise<OwnServiceStart> {
     if (!existsSync(file)) writeFileSync(file, example, { mode: 0o600 })
     // Like the rest of a release, the service takes no keys or addresses from the environment.
     const settings = readServiceSettings({}, file)
-    const service = await startService({ port: Number(port), folder, publicKey, ...settings })
+    const service = await startService({
+      port: Number(port),
+      folder,
+      publicKey,
+      settingsPlace: SETTINGS_PLACE,
+      ...settings,
+    })
     return { port: service.port, hasLostAccounts: service.hasLostAccounts }
   } catch (error) {
     return { failure: messageOf(error) }

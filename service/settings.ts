@@ -73,6 +73,8 @@ export interface ServiceSettings {
   judge?: JudgeSettings
   /** By the id of the connected service. Without any, "desktop-oauth-exchange" counts as missing. */
   exchange: ReadonlyMap<string, ExchangeClient>
+  /** Where the user finds the keys, as the end of a sentence: "in …". */
+  settingsPlace: string
   log(line: string): void
 }
 
@@ -85,5 +87,6 @@ export const SERVICE_DEFAULTS: Omit<ServiceSettings, 'port' | 'folder'> = {
   redirects: ['jarn://oauth/callback', 'jarn://oauth/success'],
   team: [],
   exchange: new Map(),
+  settingsPlace: 'service/.env',
   log: console.log,
 }

@@ -26,7 +26,11 @@ interface Transcription {
   ms: number
 }
 
-const refuse = (status: number, message: string) => Response.json({ detail: { message } }, { status })
+/** One of the stock voices, which the real service no longer has. */
+const EXPIRED_VOICE = 'JBFqnCBsd6RMkjVDRZzb'
+
+const refuse = (status: number, message: string, code = 'invalid_request') =>
+  Response.json({ detail: { status: code, message } }, { status })
 
 export type PracticeSpeech = Awaited<ReturnType<typeof startPracticeSpeech>>
 
@@ -62,9 +66,11 @@ export async function startPracticeSpeech() {
   async function answer(request: IncomingMessage): Promise<Response> {
     const headers = { 'content-type': request.headers['content-type'] ?? '' }
     const body = new Response(new Uint8Array(await buffer(request)), { headers })
-    if (request.headers['xi-api-key'] !== KEY) return refuse(401, 'Invalid API key')
+    if (request.headers['xi-api-key'] !== KEY) return refuse(401, 'Invalid API key', 'invalid_api_key')
     const path = request.method === 'POST' ? (request.url ?? '') : ''
     if (path === '/v1/speech-to-text') return transcribe(body)
+    if (path === `/v1/text-to-speech/${EXPIRED_VOICE}`)
+      return refuse(404, 'The voice was not found.', 'voice_not_found')
     if (path.startsWith('/v1/text-to-speech/')) return speak(body)
     if (path !== '/v1/single-use-token/realtime_scribe') return refuse(404, 'Not found')
     const token = randomBytes(24).toString('base64url')

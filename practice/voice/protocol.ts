@@ -18,7 +18,12 @@ const SessionSettings = z.looseObject({
   model: z.string().min(1),
   instructions: z.string(),
   tools: z.array(z.looseObject({ type: z.literal('function'), name: z.string() })).default([]),
-  audio: z.looseObject({ input: z.looseObject({ turn_detection: TurnDetection }) }),
+  audio: z.looseObject({
+    input: z.looseObject({
+      transcription: z.looseObject({ model: z.string() }).optional(),
+      turn_detection: TurnDetection,
+    }),
+  }),
 })
 export type SessionSettings = z.infer<typeof SessionSettings>
 

@@ -22,6 +22,16 @@ const CORS = {
   'access-control-expose-headers': 'location, retry-after',
 }
 
+/** Models that the real service has switched off, or will soon. */
+const RETIRED = [
+  'gpt-realtime',
+  'gpt-realtime-2025-08-28',
+  'gpt-realtime-mini',
+  'gpt-4o-transcribe',
+  'gpt-4o-mini-transcribe',
+  'whisper-1',
+]
+
 const refuse = (status: number, code: string, message: string, headers = {}) =>
   Response.json({ error: { type: 'invalid_request_error', code, message } }, { status, headers })
 
@@ -51,6 +61,9 @@ export async function startPracticeVoice(recogniser: Recogniser) {
     if (bearer !== KEY) return refuse(401, 'invalid_api_key', `Incorrect API key provided: ${bearer}`)
     const { data, error } = SecretRequest.safeParse(parseJson(body))
     if (!data) return refuse(400, 'invalid_value', z.prettifyError(error))
+    const { model, audio } = data.session
+    const retired = RETIRED.find((name) => name === model || name === audio.input.transcription?.model)
+    if (retired) return refuse(404, 'model_not_found', `The model "${retired}" does not exist.`)
     const value = `ek_${randomBytes(16).toString('hex')}`
     const expiresAt = Date.now() + data.expires_after.seconds * 1000
     secrets.set(value, { settings: data.session, expiresAt })

@@ -1,15 +1,19 @@
 import type { AuthRefusal } from '../../src/shared/backend/protocol/accounts.ts'
 import type { ServiceRefusal } from '../../src/shared/backend/protocol/common.ts'
 import { json, type Reply } from './endpoint.ts'
-import type { Refusal } from './refusal.ts'
+import { LastingRefusal, type Refusal } from './refusal.ts'
 
-export const refusalBody = ({ reason, message, retryAfterMs }: Refusal): ServiceRefusal => ({
-  success: false,
-  error: reason,
-  kind: reason,
-  message,
-  ...(retryAfterMs !== undefined && { retryAfterMs, retry_after: retryAfterMs / 1000 }),
-})
+export function refusalBody(refusal: Refusal): ServiceRefusal {
+  const { reason, message, retryAfterMs } = refusal
+  return {
+    success: false,
+    error: reason,
+    kind: reason,
+    ...(refusal instanceof LastingRefusal && { lasting: true }),
+    message,
+    ...(retryAfterMs !== undefined && { retryAfterMs, retry_after: retryAfterMs / 1000 }),
+  }
+}
 
 /** The sign-in paths have error bodies of their own. */
 export function refusalReply(path: string, refusal: Refusal): Reply {

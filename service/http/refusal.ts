@@ -11,3 +11,18 @@ export class Refusal extends Error {
     this.retryAfterMs = retryAfterMs
   }
 }
+
+/**
+ * Whether a failed call was answered with a web page. A company's proxy blocks a vendor in this way, which says nothing
+ * about the key. The SDK puts the status before the text.
+ */
+export const isWebPage = (body: string): boolean => /^(?:\d{3} )?\s*<(?:!doctype|html)\b/i.test(body)
+
+/** A refusal that lasts until the user sets a key, pays or names another model. Its message tells them so. */
+export class LastingRefusal extends Refusal {
+  /** The problem is a sentence. The remedy names the setting, which is in the `ServiceSettings.settingsPlace`. */
+  constructor(reason: string, problem: string, remedy: string, settingsPlace: string) {
+    // The application would read a 401 as "signed out".
+    super(503, reason, `${problem} ${remedy} in ${settingsPlace}.`)
+  }
+}

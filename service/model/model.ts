@@ -1,6 +1,6 @@
 import Anthropic from '@anthropic-ai/sdk'
 import type { Call, Service } from '../http/endpoint.ts'
-import { Refusal } from '../http/refusal.ts'
+import { LastingRefusal, Refusal } from '../http/refusal.ts'
 import { checkEnding } from './endings.ts'
 import { modelRefusal } from './failures.ts'
 import { chooseModel, type ModelChoice } from './models.ts'
@@ -20,10 +20,18 @@ export interface Model {
 
 export function openModel(
   { headers, signal }: Pick<Call, 'headers' | 'signal'>,
-  { settings: { model: settings, log } }: { settings: Pick<Service['settings'], 'model' | 'log'> },
+  {
+    settings: { model: settings, settingsPlace, log },
+  }: { settings: Pick<Service['settings'], 'model' | 'settingsPlace' | 'log'> },
   choice: ModelChoice,
 ): Model {
-  if (!settings) throw new Refusal(503, 'no_model', 'No model is set: put JARN_MODEL_KEY into service/.env.')
+  if (!settings)
+    throw new LastingRefusal(
+      'no_model',
+      'No AI model is set up.',
+      'Put its key into JARN_MODEL_KEY',
+      settingsPlace,
+    )
   // The SDK reads its own environment variables for a key, address or log level that is not passed.
   const client = new Anthropic({
     apiKey: settings.key,
@@ -44,7 +52,7 @@ export function openModel(
   const fail = (error: unknown): never => {
     if (error instanceof Refusal) throw error
     if (signal.aborted) throw new Refusal(499, 'aborted', 'The caller closed the connection.')
-    const refusal = modelRefusal(error, settings.key)
+    const refusal = modelRefusal(error, { key: settings.key, name, settingsPlace })
     log(`the model call failed (${refusal.reason}): ${refusal.message}`)
     throw refusal
   }

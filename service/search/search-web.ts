@@ -18,10 +18,14 @@ function refusalFor(status: number): Refusal {
 export async function searchWeb(
   query: string,
   { signal }: Call,
-  { settings: { search, log } }: Service,
+  { settings: { search, settingsPlace, log } }: Service,
 ): Promise<WebSearchReply> {
   if (!search)
-    throw new Refusal(503, 'no_search', 'No search provider is set: put JARN_SEARCH_KEY into service/.env.')
+    throw new Refusal(
+      503,
+      'no_search',
+      `No search provider is set: put JARN_SEARCH_KEY into ${settingsPlace}.`,
+    )
   let status = 0
   try {
     const response = await fetch(`${search.url.replace(/\/$/, '')}/search`, {

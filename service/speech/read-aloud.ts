@@ -1,8 +1,8 @@
 import type { Call, Reply } from '../http/endpoint.ts'
 import { callSpeechService, type SpeechUser } from './relay.ts'
 
-/** One of the speech service's stock voices. */
-const DEFAULT_VOICE = 'JBFqnCBsd6RMkjVDRZzb'
+/** "Eldrin", which the accounts of paying users may use. */
+const DEFAULT_VOICE = '6WwXjDDEMyNmFG95zycZ'
 const QUICK_MODEL = 'eleven_flash_v2_5'
 const EXPRESSIVE_MODEL = 'eleven_multilingual_v2'
 const CHILL = { stability: 0.6, speed: 1 }

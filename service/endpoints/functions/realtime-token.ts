@@ -5,12 +5,19 @@ import { Refusal } from '../../http/refusal.ts'
 import { mintClientSecret } from '../../voice/mint.ts'
 
 /** Returns a short-lived secret with which the character page opens one live line. */
-export const POST = signedIn(async (call, { settings: { voice, log } }) => {
+export const POST = signedIn(async (call, { settings: { voice, settingsPlace, log } }) => {
   const { prewarm, vocabulary, ...line } = readJson(call, RealtimeRequest)
   if (!voice && prewarm) return json({ skipped: 'no_voice' } satisfies RealtimeReply)
   if (!voice)
-    throw new Refusal(503, 'no_voice', 'No voice service is set: put JARN_VOICE_KEY into service/.env.')
+    // Not a lasting refusal, which the user is told of: without a key they have chosen to have no voice.
+    throw new Refusal(503, 'no_voice', `No voice service is set: put JARN_VOICE_KEY into ${settingsPlace}.`)
   const terms = Array.isArray(vocabulary) ? boundKeyterms(vocabulary) : []
-  const reply: RealtimeReply = await mintClientSecret(voice, { ...line, vocabulary: terms }, call.signal, log)
+  const reply: RealtimeReply = await mintClientSecret(
+    voice,
+    { ...line, vocabulary: terms },
+    call.signal,
+    log,
+    settingsPlace,
+  )
   return json(reply)
 })

@@ -57,6 +57,8 @@ interface ComputerTurnReply {
   /** The function's refusal code, "reply_too_large" or "network". */
   kind?: string
   message?: string
+  /** Only the user can end the refusal, and the message tells them how. */
+  lasting?: boolean
   retryAfterMs?: number
   content?: unknown
   /** In characters. */
@@ -125,11 +127,12 @@ async function readAnswer(response: Response, observers: TurnObservers): Promise
     return readTurnStream(response, MAX_REPLY_BYTES, observers)
   const body = (await readJsonObject(response, MAX_REPLY_BYTES)) ?? {}
   if (status === 200) return body
-  const { kind, message, retryAfterMs } = body
+  const { kind, message, lasting, retryAfterMs } = body
   return {
     status,
     ...(typeof kind === 'string' && { kind }),
     ...(typeof message === 'string' && { message }),
+    ...(lasting === true && { lasting }),
     ...(typeof retryAfterMs === 'number' && retryAfterMs > 0 && { retryAfterMs }),
   }
 }

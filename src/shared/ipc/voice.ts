@@ -24,6 +24,8 @@ export interface MintFailure {
    * "STATUS TEXT". A backend without a voice service answers "503 no_voice".
    */
   error: string
+  /** Set when only the user can end the failure. It tells them how. */
+  message?: string
 }
 
 export type RealtimeClientSecret = MintedSecret | MintFailure

@@ -94,6 +94,11 @@ describe('a mint through the backend', () => {
     [200, {}, { error: 'malformed_response' }],
     [200, { skipped: 'busy' }, { error: 'malformed_response' }],
     [503, { error: 'no_voice' }, { error: '503 no_voice' }],
+    [
+      503,
+      { error: 'x', lasting: true, message: 'Set the key.' },
+      { error: '503 x', message: 'Set the key.' },
+    ],
     [500, null, { error: '500' }],
   ])('reads the reply %i %j', async (status, body, expected) => {
     const { mint, answers } = setUp()

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { lastingMessageOf } from '../../../shared/backend/lasting-refusal.ts'
 import type { RealtimeRequest } from '../../../shared/backend/protocol/speech.ts'
 import type { VoiceStyle } from '../../../shared/ipc/settings.ts'
 import type { MicKind, MintedSecret, MintFailure } from '../../../shared/ipc/voice.ts'
@@ -37,8 +38,11 @@ async function readResponse(response: Response): Promise<TokenEdgeResult> {
     return { kind: 'fallback', reason: 'edge_fn_404' }
   }
   const body = asObject(await response.json().catch(() => null))
-  if (!response.ok)
-    return { kind: 'error', result: { error: `${response.status} ${textOr(body?.error, '')}`.trim() } }
+  if (!response.ok) {
+    const error = `${response.status} ${textOr(body?.error, '')}`.trim()
+    const message = lastingMessageOf(body)
+    return { kind: 'error', result: { error, ...(message && { message }) } }
+  }
   if (typeof body?.skipped === 'string') return { kind: 'declined' }
   const secret = readSecretReply(body, DEFAULT_REALTIME_MODEL)
   return secret ? { kind: 'secret', secret } : { kind: 'error', result: { error: 'malformed_response' } }

@@ -3,6 +3,8 @@ import { clamp } from '../../../shared/util/clamp.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 
 const NOTICE_MS = 2400
+/** For a text of two sentences that names a setting. */
+const EXPLANATION_MS = 8000
 const LEVEL_INTERVAL_MS = 50
 /** Maps the RMS of loud speech to the top of the island's scale. */
 const LEVEL_GAIN = 5
@@ -23,6 +25,8 @@ interface CaptureLineDeps {
   jarn: Pick<Window['jarn'], 'islandShow' | 'islandUpdate' | 'islandHide'>
   /** A task or its question is on the island, which hiding would take off the screen. */
   islandInUse(): boolean
+  /** Calls off the hiding that follows the latest answer. */
+  keepIslandUp(): void
 }
 
 /** What the island shows of a capture. It bypasses the controller's mirror, which is silent after a stop. */
@@ -93,6 +97,12 @@ export class CaptureLine {
       if (islandInUse()) this.update({ voiceNotice: '' })
       else withoutWaiting(() => jarn.islandHide({ unlessTyping: true }))
     }, hideMs)
+  }
+
+  /** Ends the capture with a failure that takes some time to read. */
+  showExplanation(line: string): void {
+    this.#deps.keepIslandUp()
+    this.showFailure(line, line, EXPLANATION_MS)
   }
 
   dispose(): void {

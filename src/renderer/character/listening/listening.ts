@@ -36,7 +36,11 @@ export function mountListening(deps: ListeningDeps) {
   const { task } = controller
   const state = new CaptureState()
   const level = new HoldLevel()
-  const line = new CaptureLine({ jarn, islandInUse: () => task.getState().active })
+  const line = new CaptureLine({
+    jarn,
+    islandInUse: () => task.getState().active,
+    keepIslandUp: () => controller.session.clearFinishTimer(),
+  })
   const transcripts = new Transcripts({ intake, line, heldQuestion: () => task.getState().question })
   const media = createMediaHold({
     jarn,

@@ -27,7 +27,7 @@ export interface LineForListening {
 }
 
 export interface SpeechToText {
-  /** Never rejects: a failure gives an empty text. */
+  /** Rejects with a message for the user when the speech service failed. */
   transcribe(recording: Recording | null): Promise<string>
   warmSttEdge(reason: string): unknown
 }

@@ -1,13 +1,17 @@
+import { lastingMessageOf } from '../../../shared/backend/lasting-refusal.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 
 const STT_TIMEOUT_MS = 15_000
+const UNREACHED_LINE = "I can't reach the speech service. Try again in a moment."
 
 export interface SttResult {
   success: boolean
   text: string
   language?: string
   languageProbability?: number
+  /** Why the recording was not transcribed, in words for the user. */
+  failure?: string
 }
 
 export interface SttReply {
@@ -63,7 +67,7 @@ export function runSttAttempts(
     } else if (failed < started) warn(`attempt ${number} ${reason}, waiting on the other attempt`)
     else {
       warn(`${reason} after ${started} attempt(s)`)
-      end(STT_FAILED)
+      end({ ...STT_FAILED, failure: UNREACHED_LINE })
     }
   }
 
@@ -73,12 +77,14 @@ export function runSttAttempts(
     const timer = setTimeout(() => timeout.abort(), timeoutMs)
     try {
       const reply = await send(AbortSignal.any([request.signal, timeout.signal]))
-      if (!reply.ok && sttShouldRetry(reply.status)) return retryOrEnd(number, `failed (${reply.status})`)
-      const body = reply.ok ? await reply.json().catch(() => ({})) : {}
+      const body = await reply.json().catch(() => ({}))
+      const failure = reply.ok ? undefined : lastingMessageOf(body)
+      if (!reply.ok && !failure && sttShouldRetry(reply.status))
+        return retryOrEnd(number, `failed (${reply.status})`)
       if (request.signal.aborted) return
       if (!reply.ok) warn(`failed (${reply.status}) after ${started} attempt(s)`)
       else if (started > 1) console.log(`[jarn-voice] stt answered by attempt ${number} of ${started}`)
-      end(resultOf(body))
+      end(reply.ok ? resultOf(body) : { ...STT_FAILED, failure })
     } catch (error) {
       retryOrEnd(number, timeout.signal.aborted ? `timed out after ${timeoutMs}ms` : messageOf(error))
     } finally {

@@ -9,6 +9,9 @@ import { createSttClient, type SttEdge } from './stt-client.ts'
 const SOUND_TAG_RE =
   /(?<!\S)[[(*](?:[a-z]+[ _]){0,2}(?:audio|noises?|music|silence|static|laugh(?:s|ter|ing)|cough(?:s|ing)?|sighs?|throat|typing|clicking|inaudible|applause)(?: playing)?[\])*][.,]?/gi
 
+/** The speech service failed. The message is for the user. */
+export class TranscriptionFailed extends Error {}
+
 type Language = Pick<SttResult, 'language' | 'languageProbability'>
 
 export interface TranscriptMending {
@@ -47,6 +50,7 @@ export function createTranscriber(edge: SttEdge, vocabulary: TranscriptMending) 
     ])
     const mime = recording.type || 'audio/webm'
     const result = await callStt({ audio: new Uint8Array(bytes), mime, vocabulary: terms })
+    if (result.failure) throw new TranscriptionFailed(result.failure)
     await refreshed
     const text = mend(result)
     if (text) interactionMark('asrFinal')
@@ -60,7 +64,7 @@ export function createTranscriber(edge: SttEdge, vocabulary: TranscriptMending) 
   return {
     warmSttEdge,
 
-    /** Resolves to an empty text when nothing usable came back. */
+    /** Resolves to an empty text when no words came back. Rejects only with `TranscriptionFailed`. */
     async transcribe(recording: Recording | null): Promise<string> {
       if (!recording?.size) {
         console.warn('[jarn-voice] transcribe: empty blob, skipping stt', recording?.size)
@@ -69,6 +73,7 @@ export function createTranscriber(edge: SttEdge, vocabulary: TranscriptMending) 
       return transcribeRecording(recording).catch((error) => {
         interactionFallback('asr-failed')
         console.error('[jarn-voice] transcribe failed', error)
+        if (error instanceof TranscriptionFailed) throw error
         return ''
       })
     },

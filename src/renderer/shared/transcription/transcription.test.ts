@@ -2,15 +2,16 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { SttRequest, SttResult } from '../../../shared/ipc/backend.ts'
 import { createTranscriber, type TranscriptMending } from './transcriber.ts'
 
-type Scripted = [afterMs: number, reply: number | string | 'no response']
+type Scripted = [afterMs: number, reply: number | string | 'no response' | object]
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A number is a failing status; a text is what was heard. */
+/** A number is a failing status, an object is a refusal of the service, and a text is what was heard. */
 function replyOf(reply: Scripted[1]): SttResult {
   if (reply === 'no response') return { ok: false, status: 0, bodyText: '', noResponse: true }
   if (typeof reply === 'number') return { ok: reply === 200, status: reply, bodyText: '' }
+  if (typeof reply === 'object') return { ok: false, status: 503, bodyText: JSON.stringify(reply) }
   return { ok: true, status: 200, bodyText: JSON.stringify({ text: reply, language: 'eng' }) }
 }
 
@@ -33,7 +34,7 @@ function setUp(script: Scripted[], mending: Partial<TranscriptMending> = {}) {
   )
   async function transcribe() {
     const blob = { size: 4, type: '', arrayBuffer: async () => new ArrayBuffer(4) } as Blob
-    const text = transcriber.transcribe(blob)
+    const text = transcriber.transcribe(blob).catch((error) => `failed: ${error.message}`)
     await vi.advanceTimersByTimeAsync(60_000)
     return text
   }
@@ -47,7 +48,9 @@ describe('attempts', () => {
     ['a server failure is retried once', [[100, 503], [5000, 'two']], 'two'],
     ['the hedge wins over a slow attempt', [[9000, 'one'], [100, 'two']], 'two'],
     ['a failed hedge waits for the first attempt', [[9000, 'one'], [100, 503]], 'one'],
-    ['two failures end the request', [[100, 503], [100, 'no response']], ''],
+    ['two failures end the request', [[100, 503], [100, 'no response']], "failed: I can't reach the speech service. Try again in a moment."],
+    ['a refusal that only the user can end is not retried', [[100, { lasting: true, message: 'Set the key.' }]], 'failed: Set the key.'],
+    ['a rate limit is no failure of the service', [[100, 429]], ''],
     ['a refusal ends the request while the hedge runs', [[3000, 401], [2000, 'two']], ''],
     ['a reply without text is not retried', [[100, 200]], ''],
     ['a reply after its timeout still counts', [[16_000, 'one'], [19_000, 503]], 'one'],

@@ -14,6 +14,8 @@ export interface ServiceRefusal {
   error: string
   /** The same word as `error`. */
   kind: string
+  /** Only the user can end the refusal, and the message tells them how. */
+  lasting?: true
   message: string
   retryAfterMs?: number
   /** The same wait in seconds, which is how the planner client reads it. */

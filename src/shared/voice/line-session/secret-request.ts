@@ -4,8 +4,8 @@ import { LINE_TOOLS } from './tools.ts'
 import { realtimeTranscriptionKeywords, realtimeTranscriptionPrompt } from './transcription.ts'
 
 export const CLIENT_SECRETS_PATH = '/v1/realtime/client_secrets'
-export const DEFAULT_REALTIME_MODEL = 'gpt-realtime'
-const TRANSCRIPTION_MODEL = 'gpt-4o-transcribe'
+export const DEFAULT_REALTIME_MODEL = 'gpt-realtime-1.5'
+const TRANSCRIPTION_MODEL = 'gpt-transcribe'
 const DEFAULT_VOICE = 'cedar'
 
 export interface LineSettings {

@@ -1,9 +1,11 @@
+import { lastingMessageOf } from '../../../../shared/backend/lasting-refusal.ts'
 import type { TurnMessage } from '../../../../shared/backend/protocol/computer-turn.ts'
 import { LINES } from '../../../../shared/loop/wording/lines.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { listOf, objectsOf, presentFields } from '../../../../shared/util/present.ts'
+import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import { reportError } from '../../../logging/error-reports.ts'
 import { openDraft } from '../../../safety/gate/facts/open-conversation.ts'
@@ -24,6 +26,12 @@ const DEFAULT_TURNS = 25
 const DIRECT_ACT_TURNS = 6
 const TURNS_MAX = 40
 const DRAFT_SHOWN_MAX = 120
+/** How long a refused turn waits for its second try, by the status of the refusal. */
+const RETRY_AFTER_MS = new Map([
+  [429, 1000],
+  [503, 500],
+])
+const RETRY_AFTER_MAX_MS = 10_000
 const WITHOUT_INPUT = [...OBSERVE_MEMBERS, 'finish', 'ask_user', 'highlight']
 
 type Blocks = TurnMessage['content']
@@ -65,8 +73,8 @@ async function askModel(
   messages: TurnMessage[],
 ): Promise<Reply | Ending> {
   const { askId, task: ask, signal } = request
-  if (!backend.turnClient)
-    return { status: 'failed', error: 'not_configured', summary: 'No backend is configured.' }
+  const { turnClient } = backend
+  if (!turnClient) return { status: 'failed', error: 'not_configured', summary: 'No backend is configured.' }
   const clientTools = runsScripts ? [APP_SCRIPT_TOOL] : []
   const streaming = new AbortController()
   let isPreparing = false
@@ -77,15 +85,27 @@ async function askModel(
       .prepareInput(streaming.signal)
       .catch((error) => reportError(error, { where: 'hands.prepareInput' }))
   }
-  const reply = await untilAborted(
-    backend.turnClient.stream({ messages, ask, askId, clientTools }, { signal, headers: { askId }, onBlock }),
-    signal,
-  ).finally(() => streaming.abort())
+  const takeTurn = () =>
+    untilAborted(
+      turnClient.stream({ messages, ask, askId, clientTools }, { signal, headers: { askId }, onBlock }),
+      signal,
+    )
+  async function takeTurnTwice() {
+    const first = await takeTurn()
+    const pauseMs = RETRY_AFTER_MS.get(first.status ?? 0)
+    if (pauseMs === undefined || lastingMessageOf(first)) return first
+    await sleepAbortable(Math.min(first.retryAfterMs ?? pauseMs, RETRY_AFTER_MAX_MS), signal)
+    signal.throwIfAborted()
+    return takeTurn()
+  }
+  const reply = await takeTurnTwice().finally(() => streaming.abort())
   // A reply that broke off may end in half a tool call.
   if (reply.success && !reply.streamFailed)
     return { content: objectsOf(reply.content), cutCalls: listOf(reply.cutCalls) }
   if (reply.kind === 'model_declined')
     return { status: 'failed', error: 'model_declined', summary: LINES.declined }
+  const lasting = lastingMessageOf(reply)
+  if (lasting) return { status: 'failed', error: 'model_failed', summary: lasting }
   const reason = reply.kind ?? (reply.timedOut ? 'timeout' : `status ${reply.status ?? 0}`)
   return { status: 'failed', error: 'model_failed', summary: `The model did not answer (${reason}).` }
 }

@@ -458,6 +458,26 @@ describe('endings', () => {
     expect(JSON.stringify(requests[1])).toContain('Make it again in smaller pieces')
   })
 
+  test.each([
+    [{ status: 429, kind: 'rate_limited', retryAfterMs: 20 }, { status: 'done' }],
+    [{ status: 503, kind: 'model_unavailable' }, { status: 'done' }],
+    [
+      { status: 503, lasting: true, message: 'Set the key.' },
+      { status: 'failed', summary: 'Set the key.' },
+    ],
+    [
+      { status: 400, kind: 'model_rejected' },
+      { status: 'failed', error: 'model_failed' },
+    ],
+  ])('after the refusal %j of a turn, the run ends with %j', async (refusal, ending) => {
+    const replies = [
+      { success: false, ...refusal },
+      { success: true, content: [FINISH] },
+    ]
+    const { run } = handsOnFakeScreen([], { turnClient: { stream: async () => replies.shift() as never } })
+    expect(await run()).toMatchObject(ending)
+  })
+
   test('carries out nothing of a reply that broke off', async () => {
     const stream = async () => ({ success: true, streamFailed: true, content: [sequence(TYPE)] }) as never
     const { run, screen } = handsOnFakeScreen([], { turnClient: { stream } })

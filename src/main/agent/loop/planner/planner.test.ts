@@ -98,6 +98,24 @@ describe('a planner call', () => {
     })
   })
 
+  const lasting = { lasting: true, message: 'Set the key.' }
+  it.each([
+    ['is tried again after one 503', [reply(503), planned], '', { ok: true }],
+    ['is tried again after a rate limit and a 503', [reply(429), reply(503), planned], '', { ok: true }],
+    ['fails after a second 503', [reply(503), reply(503)], '', { error: 'unavailable' }],
+    ['passes on what only the user can change', [reply(503, { body: lasting })], '', lasting.message],
+    ['is not repeated once a piece of the plan has arrived', [reply(503)], '{', { error: 'unavailable' }],
+  ])('%s', async (_, replies, piece, expected) => {
+    const left = [...replies]
+    const post: PostPlan = async (_body, _signal, onDelta) => {
+      if (piece) onDelta?.(piece)
+      return left.shift()!
+    }
+    const result = await call(post, { onText() {} })
+    expect(result).toMatchObject(typeof expected === 'string' ? { ok: false, message: expected } : expected)
+    expect(left).toEqual([])
+  })
+
   it.each([
     ['timeout', PLANNER_DEADLINE_MS * 2, PLANNER_DEADLINE_MS],
     ['aborted', 100, 100],

@@ -1,3 +1,4 @@
+import { lastingMessageOf } from '../../../../shared/backend/lasting-refusal.ts'
 import type { WirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { PlannerBody } from '../../../../shared/loop/planner.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
@@ -12,6 +13,7 @@ import { createStreamPlanConsumer } from './stream/consumer.ts'
 
 /** How long a call, with its retries, may take to begin its reply or to go on with it. */
 export const PLANNER_DEADLINE_MS = 45_000
+const UNAVAILABLE = 503
 /** A quick lane that takes longer has lost its purpose. */
 const QUICK_LANE_DEADLINE_MS = 10_000
 
@@ -62,11 +64,25 @@ export function createPlanner(deps: PlannerDeps): Planner {
   async function postWithRetries(body: PlannerBody, request: PlannerRequest, signal: AbortSignal) {
     const isQuickLane = body.first || body.fast || body.card_answer
     const deadline = deps.now() + (isQuickLane ? QUICK_LANE_DEADLINE_MS : PLANNER_DEADLINE_MS)
-    for (let waits = 0; ; waits++) {
+    let rateWaits = 0
+    let hadHiccup = false
+    while (true) {
       const onDelta = request.onText || request.onFirstStep ? createStreamPlanConsumer(request) : undefined
-      const reply = await attemptPost(deps, body, signal, deadline, onDelta)
-      if (reply.status !== 429 || waits >= RATE_WAITS_MS.length) return reply
-      const waitMs = rateWaitMs(reply, waits)
+      let hasBegun = false
+      const takeDelta = (delta: string) => {
+        hasBegun = true
+        onDelta?.(delta)
+      }
+      const reply = await attemptPost(deps, body, signal, deadline, onDelta && takeDelta)
+      const waitMs = rateWaitMs(reply, rateWaits)
+      if (reply.status === 429) {
+        if (++rateWaits > RATE_WAITS_MS.length) return reply
+      } else {
+        // The first step of a plan that broke off may run already.
+        const isHiccup = reply.status === UNAVAILABLE && !hasBegun && !lastingMessageOf(reply.body)
+        if (!isHiccup || hadHiccup) return reply
+        hadHiccup = true
+      }
       if (deps.now() + waitMs >= deadline || !(await sleepAbortable(waitMs, signal))) return reply
     }
   }
@@ -77,7 +93,11 @@ export function createPlanner(deps: PlannerDeps): Planner {
     const reply = await postWithRetries(body, request, signal)
     const ms = Math.max(0, deps.now() - began)
     const plan = planIn(reply, body)
-    if (!plan) return { ok: false, error: plannerErrorOf(reply, signal.aborted), status: reply.status, ms }
+    if (!plan) {
+      const message = lastingMessageOf(reply.body)
+      const error = plannerErrorOf(reply, signal.aborted)
+      return { ok: false, error, status: reply.status, ms, ...(message && { message }) }
+    }
     const { model, usage, planner } = asObject(reply.body) ?? {}
     return {
       ok: true,

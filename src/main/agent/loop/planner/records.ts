@@ -79,6 +79,8 @@ interface PlannerFailure {
   error: PlannerError
   ms: number
   status?: number
+  /** What the service tells the user, because only they can end the failure. */
+  message?: string
 }
 
 export type PlannerResult = PlannerSuccess | PlannerFailure

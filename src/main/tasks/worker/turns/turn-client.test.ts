@@ -65,10 +65,18 @@ it('mends a failing test through the service', async () => {
   expect(readFileSync(join(root, 'total.js'), 'utf8')).toContain('\n  return price * count')
 })
 
-it('tells a busy service, a missing connection and a missing sign-in apart', async () => {
-  service.model.queue({ kind: 'worker', status: 529 }, { kind: 'worker', status: 429, retryAfterSeconds: 7 })
+it('tells a busy service, a refused key, a missing connection and a missing sign-in apart', async () => {
+  service.model.queue(
+    { kind: 'worker', status: 529 },
+    { kind: 'worker', status: 429, retryAfterSeconds: 7 },
+    { kind: 'worker', status: 401 },
+  )
   await expect(turnOf()(request, signal)).rejects.toMatchObject({ status: 503, retryable: true })
   await expect(turnOf()(request, signal)).rejects.toMatchObject({ status: 429, retryAfterMs: 7000 })
+  await expect(turnOf()(request, signal)).rejects.toMatchObject({
+    message: expect.stringContaining('JARN_MODEL_KEY'),
+    retryable: false,
+  })
   const offline = await turnOf(1)(request, signal).catch((error) => error)
   expect(offline).toMatchObject({ retryable: true, status: undefined })
   const signedOut = async () => ''

@@ -1,3 +1,4 @@
+import { lastingMessageOf } from '../../../../shared/backend/lasting-refusal.ts'
 import type { WorkerTurnResponse, WorkLeft } from '../../../../shared/backend/protocol/worker-turn.ts'
 import type { EdgeBridgeResult } from '../../../../shared/ipc/backend.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
@@ -12,8 +13,6 @@ const SPOKEN_MAX = 300
 const LEFT_MAX = 1000
 const TIMED_OUT = 504
 const RETRYABLE = [408, 409, 425, 429]
-/** The service refuses with these until its operator changes its settings. */
-const LASTING = ['no_model', 'model_key_refused']
 
 const isSuccess = (value: unknown): value is WorkerTurnResponse['success'] =>
   value === 'done' || value === 'partial' || value === 'failed'
@@ -67,10 +66,9 @@ export function failureOf({
     })
   if (status === 401 || status === 403)
     return new BackgroundTurnError('Sign in to Jarn, then try again.', { status, retryable: false })
-  const isLasting = LASTING.includes(textOr(body?.kind, ''))
   return new BackgroundTurnError(message || `The AI service refused the request (${error ?? status}).`, {
     status,
-    retryable: !isLasting && (status >= 500 || RETRYABLE.includes(status)),
+    retryable: !lastingMessageOf(body) && (status >= 500 || RETRYABLE.includes(status)),
     retryAfterMs: numberOr(body?.retryAfterMs, retryAfterMs),
   })
 }

@@ -98,6 +98,25 @@ it('says so when an audible hold gave no words', async () => {
   expect(page.main.calls(island, 'jarn:island:hide')).toEqual([[{ unlessTyping: true }]])
 })
 
+it('tells why the words are not known, long enough to read it', async () => {
+  const page = await openListening()
+  const line = 'The speech service refused the key. Check JARN_SPEECH_KEY in service/.env.'
+  await page.ask('open Notes')
+  // Its receipt is about to go.
+  await page.end({ done_basis: 'verified' })
+  await page.wait(5000)
+  page.transcribe.mockRejectedValue(new Error(line))
+  await page.hold()
+  expect(await page.asked()).toEqual(['open Notes'])
+  await page.wait(5000)
+  expect(page.island()).toMatchObject({ listening: false, heard: false, voiceNotice: line })
+  expect(page.main.calls(island, 'jarn:guide:end')).toEqual([])
+  expect(page.main.calls(island, 'jarn:island:hide')).toEqual([])
+  await page.wait(5000)
+  expect(page.main.calls(island, 'jarn:island:hide')).toEqual([[{ unlessTyping: true }]])
+  expect(page.listening.isCapturing()).toBe(false)
+})
+
 it.each([
   ['says so when another app has the microphone', 'NotReadableError', /^I couldn't hear you/],
   ['leaves it to the main process to say that no microphone is connected', 'NotFoundError', /^$/],

@@ -1,9 +1,11 @@
 import { wordCount } from '../../../../shared/speech/word-count.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import { type HoldLevel, isAudibleHold } from '../../../shared/microphone/hold-level.ts'
 import { prebufferToRecording } from '../../../shared/microphone/pcm.ts'
 import type { PttPrebuffer, PttPrebufferResult } from '../../../shared/microphone/prebuffer/prebuffer.ts'
 import {
+  interactionAbandon,
   interactionEnd,
   interactionMark,
   interactionSample,
@@ -112,17 +114,31 @@ export class ReleasedHolds {
     return null
   }
 
+  /** Ends the turn with the reason why its words are not known. */
+  #explain(failure: string): void {
+    const { transcripts, line } = this.#deps
+    transcripts.drop()
+    interactionAbandon('asr-failed')
+    line.showExplanation(failure)
+  }
+
   async #finishPttDictation(audio: PttPrebufferResult, generation: number): Promise<void> {
     const { state, line, transcripts, transcriber, vocabulary } = this.#deps
     this.#isAudible = true
     interactionMark('captureStop')
     state.setPhase('transcribing')
     line.showTranscribing()
-    const text = await this.#owner.transcribe(
-      generation,
-      async () => transcriber.transcribe(prebufferToRecording(audio)),
-      () => state.setPhase('idle'),
-    )
+    let text: string | null
+    try {
+      text = await this.#owner.transcribe(
+        generation,
+        async () => transcriber.transcribe(prebufferToRecording(audio)),
+        () => state.setPhase('idle'),
+      )
+    } catch (error) {
+      if (generation === this.#generation) this.#explain(messageOf(error))
+      return
+    }
     if (text === null || generation !== this.#generation || transcripts.refuseSecret(text)) return
     if (!text) {
       line.clear()

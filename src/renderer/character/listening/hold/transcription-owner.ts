@@ -14,18 +14,19 @@ export class PttTranscriptionOwner {
     return this.#generation !== null
   }
 
-  /** Resolves to null, without calling `settled`, when the result is stale. A failure gives an empty text. */
+  /** Resolves to null, without calling `settled`, when the result is stale. */
   async transcribe(
     generation: number,
     request: () => Promise<string>,
     settled: () => void,
   ): Promise<string | null> {
     this.#generation = generation
-    const text = await request().catch(() => '')
+    const [result] = await Promise.allSettled([request()])
     if (this.#generation !== generation) return null
     this.#generation = null
     settled()
-    return text.trim()
+    if (result.status === 'rejected') throw result.reason
+    return result.value.trim()
   }
 
   /** Returns whether a transcription was in flight. */

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { DictationEnd } from '../../../../shared/ipc/dictation.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { TranscriptionFailed } from '../../../shared/transcription/transcriber.ts'
 import { openListening } from '../listening.testing.ts'
 
 const { island, voice } = IPC_DOMAIN
@@ -55,6 +56,15 @@ it.each([
   await page.wait(3000)
   expect(page.main.calls(island, 'jarn:island:hide')).toEqual([[{ unlessTyping: true }]])
   expect(page.listening.isCapturing()).toBe(false)
+})
+
+it('tells why a capture was not transcribed, long enough to read it', async () => {
+  const page = await openListening()
+  page.mic.stop.mockRejectedValue(new TranscriptionFailed('Set the key.'))
+  await page.listening.controls.toggleVoice()
+  await page.listening.controls.toggleVoice()
+  await page.wait(5000)
+  expect(page.island()).toMatchObject({ listening: false, voiceNotice: 'Set the key.' })
 })
 
 const FINAL = ['a final hello there']

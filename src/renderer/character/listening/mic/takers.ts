@@ -1,6 +1,7 @@
 import type { DictationRelay } from '../../../../shared/ipc/dictation.ts'
 import { looksLikeSecret } from '../../../../shared/safety/secret-shape.ts'
 import { interactionAbandon, interactionEnd } from '../../../shared/trace/interaction-clock.ts'
+import { TranscriptionFailed } from '../../../shared/transcription/transcriber.ts'
 import { NOTHING_HEARD_LINE } from '../../intake/ask-intake.ts'
 import type { CaptureLine } from '../capture-line.ts'
 import type { HeardWords } from '../neighbours.ts'
@@ -52,7 +53,8 @@ export function createAskTaker({ line, transcripts, vocabulary, isWindows }: Ask
     stopFailed(error, end) {
       console.error('[jarn-voice] the capture could not be transcribed', error)
       abandon('asr-failed')
-      if (end === 'review') line.showNotice(NOT_TRANSCRIBED)
+      if (error instanceof TranscriptionFailed) line.showExplanation(error.message)
+      else if (end === 'review') line.showNotice(NOT_TRANSCRIBED)
       else
         line.showFailure('Voice error. Try again', "Voice didn't go through. Try again.", VOICE_ERROR_HIDE_MS)
     },
@@ -82,7 +84,8 @@ export function createDictationTaker(
       else relay('final', text)
     },
     openFailed: (isExplained) => relay('cancel', isExplained ? '' : unavailableLine(isWindows)),
-    stopFailed: () => relay('cancel', NOT_TRANSCRIBED),
+    stopFailed: (error) =>
+      relay('cancel', error instanceof TranscriptionFailed ? error.message : NOT_TRANSCRIBED),
     cancelled: () => relay('cancel'),
   }
 }

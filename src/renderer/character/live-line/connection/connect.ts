@@ -20,7 +20,7 @@ async function mintSecret({ jarn, line }: ConnectDeps, options: { forceFresh?: t
   const secret = await jarn.realtimeToken({ pttMode: line.pttMode, ...options })
   if (!('error' in secret)) return secret
   console.warn(`[jarn-realtime] no client secret: ${excerpt(secret.error, 200)}`)
-  throw mintFailure(secret.error)
+  throw mintFailure(secret)
 }
 
 /** A spare secret may have expired unnoticed, because this computer's clock is slow. */

@@ -41,6 +41,12 @@ it.each([
     '',
     { message: expect.stringMatching(/^Too many/), terminal: false },
   ],
+  [
+    404,
+    { code: 'model_not_found' },
+    '',
+    { message: expect.stringContaining('JARN_VOICE_MODEL'), terminal: true },
+  ],
   [429, { type: 'insufficient_quota' }, '', { message: expect.stringMatching(/credit/), terminal: true }],
   [
     403,

@@ -1,15 +1,16 @@
 // Why a connect failed, in words for the user.
 
-import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
+import type { MintFailure } from '../../../../shared/ipc/voice.ts'
+import {
+  readVendorRefusal,
+  type VendorRefusal,
+} from '../../../../shared/voice/line-session/vendor-refusal.ts'
 import type { ConnectFailure } from '../session.ts'
 import { excerpt } from '../state/masked.ts'
 
 export const CONNECT_FAILED_LINE = 'Voice connection failed'
 const RATE_LIMIT_COOLDOWN_MS = 20_000
 const RETRY_AFTER_MAX_MS = 300_000
-const REGION_CODE = 'unsupported_country_region_territory'
-const REGION_RE = /unsupported_country|(?:country|region|territory)\b.{0,40}\bnot supported/i
-const OUT_OF_FUNDS_CODES = ['insufficient_quota', 'billing_hard_limit_reached', 'billing_not_active']
 
 /** Its message is the line that the user sees. */
 export class ConnectError extends Error implements ConnectFailure {
@@ -48,7 +49,8 @@ export class LineRefused extends Error {
   }
 }
 
-export function mintFailure(error: string): ConnectError | LineRefused {
+export function mintFailure({ error, message }: MintFailure): ConnectError | LineRefused {
+  if (message) return new ConnectError(message, { terminal: true })
   if (error === 'voice_slot_busy') return new LineRefused('The microphone is in use.', error)
   if (error.startsWith('401')) return new LineRefused('Sign in to talk to Jarn.', error)
   if (error === 'missing_api_key' || error === '503 no_voice')
@@ -68,13 +70,6 @@ function retryAfterMsOf({ headers, status }: Response): number {
   return status === 429 ? RATE_LIMIT_COOLDOWN_MS : 0
 }
 
-function readRefusal(body: string): { code: string; detail: string } {
-  const parsed = parseJson(body)
-  if (parsed === undefined) return { code: '', detail: body.slice(0, 200) }
-  const error = asObject(asObject(parsed)?.error)
-  return { code: textOr(error?.code, '') || textOr(error?.type, ''), detail: textOr(error?.message, '') }
-}
-
 function passingRefusalLine(status: number, detail: string, retryAfterMs: number): string {
   if (status !== 429) return `${CONNECT_FAILED_LINE} (HTTP ${status})`
   if (/concurren|simultaneous|active session/i.test(detail))
@@ -82,16 +77,17 @@ function passingRefusalLine(status: number, detail: string, retryAfterMs: number
   return rateLimitedLine(retryAfterMs)
 }
 
-function terminalRefusalLine(code: string, detail: string): string | undefined {
-  if (REGION_RE.test(`${code} ${detail}`)) return 'Voice isn’t available in your country or region'
-  if (OUT_OF_FUNDS_CODES.includes(code))
-    return 'Voice is out of OpenAI credit. Top up the API account to talk again'
+function terminalRefusalLine({ lasting }: VendorRefusal): string | undefined {
+  if (lasting === 'region') return 'Voice isn’t available in your country or region'
+  if (lasting === 'credit') return 'Voice is out of OpenAI credit. Top up the API account to talk again'
+  if (lasting === 'model')
+    return 'Jarn’s voice model isn’t available. Name another one in JARN_VOICE_MODEL in Jarn’s service settings'
 }
 
 export async function sdpFailure(reply: Response): Promise<SdpError> {
   const { status } = reply
-  const { code: given, detail } = readRefusal(await reply.text().catch(() => ''))
-  const code = given || (REGION_RE.test(detail) ? REGION_CODE : '')
+  const refusal = readVendorRefusal(await reply.text().catch(() => ''))
+  const { code, detail } = refusal
   const retryAfterMs = retryAfterMsOf(reply)
   console.warn(
     [
@@ -101,7 +97,7 @@ export async function sdpFailure(reply: Response): Promise<SdpError> {
       detail && `, ${excerpt(detail, 300)}`,
     ].join(''),
   )
-  const terminalLine = terminalRefusalLine(code, detail)
+  const terminalLine = terminalRefusalLine(refusal)
   return new SdpError(terminalLine ?? passingRefusalLine(status, detail, retryAfterMs), {
     status,
     code,

@@ -22,6 +22,25 @@ it.each(['refuse', 'fail'] as const)(
   },
 )
 
+it.each([
+  ['tells once, below the answer, why there is no voice', true, 'Set the key.'],
+  ['says nothing of a connect that may work the next time', false, ''],
+])('%s', async (_, terminal, notice) => {
+  const page = await openWindow()
+  page.main.answer(IPC_DOMAIN.island, 'jarn:island:peek', () => ({ closed: false }))
+  page.voice.outcome = null
+  for (const voiceNotice of [notice, '']) {
+    await page.ask('how are you doing')
+    page.voice.lines.at(-1)!.on.onStatus('error', 'Set the key.', { terminal, retryAfterMs: 0 })
+    await page.wait(9000)
+    page.answer('Very well.')
+    await page.end()
+    expect(page.island()).toMatchObject({ answer: 'Very well.', voiceNotice })
+    await page.wait(6 * 60_000)
+  }
+  expect(page.voice.lines).toHaveLength(2)
+})
+
 it('lets no callback of an ended line act', async () => {
   const page = await openWithLine()
   page.press('end')

@@ -25,6 +25,8 @@ interface LineSlotDeps {
   start(options: RealtimeOptions, callbacks: RealtimeCallbacks): RealtimeSession
   /** Gives the main process's voice slot back. */
   realtimeEnd(): unknown
+  /** Called when the voice refuses until the user changes something, with the reason in words for them. */
+  onRefused(reason: string): void
 }
 
 /** What a replaced line is told, so that it neither runs a tool nor answers the turn. */
@@ -140,6 +142,8 @@ export class LineSlot {
       this.#pausedUntil = Date.now() + Math.max(pauseMs, failure?.retryAfterMs ?? 0)
     }
     this.#setStatus(status, error)
+    // Last, because an ask that the line was to answer has gone to the loop by now.
+    if (failure?.terminal && error) this.#deps.onRefused(error)
   }
 
   #setStatus(status: RealtimeStatus, error?: string): void {

@@ -170,6 +170,7 @@ export function hostLiveLine(deps: HostDeps) {
     followStatus(deps, parts),
     followTasks(deps, parts),
     followListening(deps, parts),
+    parts.refusals.release,
     deps.controller.onAccountReset((cause) => {
       if (cause === 'deletion') return
       endAndClose()

@@ -10,6 +10,7 @@ import { createConnection } from './connection.ts'
 import { createDirectChat } from './direct-chat.ts'
 import type { SilenceCause } from './line-host.ts'
 import { type LineEvents, LineSlot } from './line-slot.ts'
+import { createRefusalNotice } from './refusal-notice.ts'
 import { SpokenLines } from './spoken-lines.ts'
 import { createAnswering } from './turns/answering.ts'
 import { createHeardTurns } from './turns/heard-turns.ts'
@@ -65,7 +66,13 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
     heldLine: createListeners<[line: string]>('held line'),
   }
 
-  const slot = new LineSlot({ start: deps.startLine, realtimeEnd: jarn.realtimeEnd })
+  const refusals = createRefusalNotice({ jarn, controller })
+  const slot = new LineSlot({
+    start: deps.startLine,
+    realtimeEnd: jarn.realtimeEnd,
+    // The view of a conversation shows the reason itself.
+    onRefused: (reason) => view.ambient && refusals.note(reason),
+  })
   const view = new LineView({ slot, jarn, taskActive })
   const connection = createConnection({ slot, view, events, taskActive, userBusy: listening.isCapturing })
   const { attachAmbient } = connection
@@ -133,6 +140,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
 
   return {
     slot,
+    refusals,
     view,
     connection,
     answering,

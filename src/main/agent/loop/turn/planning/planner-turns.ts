@@ -38,12 +38,15 @@ function logPlan(
   })
 }
 
-async function plannerFailed({ deps, stops, speech, state }: Ask, error: PlannerError): Promise<Ending> {
+async function plannerFailed(
+  { deps, stops, speech, state }: Ask,
+  { error, message }: { error: PlannerError; message?: string },
+): Promise<Ending> {
   const offline = error === 'network' && deps.isOffline && (await unlessAborted(deps.isOffline(), stops.soft))
   if (offline === ABORTED || stops.soft.aborted) return { status: 'stopped' }
   const code = offline ? 'offline' : error
   // "aborted" without a stop means that the backend dropped the call.
-  const line = closingLine('failed', 'none', code === 'aborted' ? 'unavailable' : code) ?? ''
+  const line = message ?? closingLine('failed', 'none', code === 'aborted' ? 'unavailable' : code) ?? ''
   speech.say('fail', unfinishedLine(line, state))
   return { status: 'failed', why: `planner_failed_${code}` }
 }
@@ -77,7 +80,7 @@ export async function runPlannerTurns(ask: Ask): Promise<Ending> {
     logPlan(ask, turn, reply)
     if (!reply.ok || stops.soft.aborted) {
       await streamed.drop()
-      return reply.ok ? { status: 'stopped' } : plannerFailed(ask, reply.error)
+      return reply.ok ? { status: 'stopped' } : plannerFailed(ask, reply)
     }
 
     // Fills in the members that the planner left out. The parser refuses a plan that does not pass here.
@@ -98,7 +101,9 @@ export async function runPlannerTurns(ask: Ask): Promise<Ending> {
     state.turns.push({ plan: written, results: [], error })
     await streamed.drop()
     if (++refusalsInARow < REFUSALS_IN_A_ROW_MAX) return undefined
-    return parsed.ok || state.all.some(didRun) ? giveUp(ask, 'plans_refused') : plannerFailed(ask, 'invalid')
+    return parsed.ok || state.all.some(didRun)
+      ? giveUp(ask, 'plans_refused')
+      : plannerFailed(ask, { error: 'invalid' })
   }
 
   while (!stops.soft.aborted) {
