@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeAll, expect, it } from 'vitest'
-import { draftsIn, mailIndexPath } from '../practice/mac/helper/local-sources/mail-files.ts'
+import { appFile, draftsIn, mailIndexPath } from '../practice/mac/helper/local-sources/mail-files.ts'
 import { messagesPath } from '../practice/mac/helper/local-sources/messages-database.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { ConnectorView } from '../src/shared/connectors/views.ts'
@@ -181,6 +181,17 @@ it('finds a note of an Obsidian vault, until its folder is blocked', async () =>
   expect(blocked).not.toContain('Pricing.md')
 })
 
+it('has macOS ask about Mail when it is turned on, and then reads a mail that has no file', async () => {
+  await jarn.person.call('setPermission', { permission: 'automation', word: 'not-determined' })
+  await jarn.summon()
+  const connecting = jarn.run<ConnectorOutcome>('island.html', `jarnConnectors.connect('mail')`)
+  await soon(jarn.island).toContain('macOS is asking whether Jarn may use Mail.')
+  await jarn.press('Allow', '.alert')
+  expect(await connecting).toMatchObject({ ok: true })
+  const ben = { tool: 'mail_read', input: { id: '106802' } }
+  expect(await useTool('What does the mail from Ben say?', ben)).toContain('The first one leaves at ten.')
+})
+
 it('turns on every source of this Mac that Connections lists', async () => {
   for (const permission of ['calendar', 'reminders', 'contacts'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
@@ -212,6 +223,19 @@ it('finds and reads mails, also without the index of Mail, and leaves a draft to
   expect(await useTool('What does it say?', { tool: 'mail_read', input: { id } })).toContain('**Friday**')
   renameSync(mailIndexPath(jarn.home), join(jarn.home, 'index'))
   expect(await useTool('Is there news from the bank?', bank)).toContain('Your new card')
+  const many = Array.from({ length: 1001 }, (_, at) => ({
+    id: at + 1,
+    from: 'Ben <ben@example.com>',
+    subject: 'Hi',
+    at: new Date(),
+    text: '',
+    file: 'none' as const,
+  }))
+  const mails = appFile(jarn.home, 'mails.json')
+  const before = readFileSync(mails)
+  writeFileSync(mails, JSON.stringify(many))
+  expect(await useTool('Has the bank written to me?', bank)).toContain('then quit and reopen Jarn.')
+  writeFileSync(mails, before)
   renameSync(join(jarn.home, 'index'), mailIndexPath(jarn.home))
 
   const views = await jarn.run<ConnectorView[]>('island.html', 'jarnConnectors.list()')
@@ -237,6 +261,11 @@ it('plays a playlist without a question, and tells how long a way takes', async 
     jarn.onScreen(`({ ...document.querySelector('.music')?.dataset })`) as Promise<{ state?: string }>
   await soon(player).toMatchObject({ state: 'playing', name: 'Night Ferry' })
   await answer('What song is this?', 'Night Ferry')
+  const added = { tool: 'music_play', input: { query: 'focus', kind: 'playlist' }, effect: 'change' }
+  await useTool('Play my focus playlist', added)
+  await soon(player).toMatchObject({ state: 'playing', name: 'Low Tide' })
+  await useTool('Play my running playlist again', { ...added, input: playlist })
+  await soon(player).toMatchObject({ state: 'playing', name: 'Night Ferry' })
   const inCloud = { tool: 'music_play', input: { query: 'distant shore' }, effect: 'change' }
   expect(await useTool('Play Distant Shore', inCloud)).toContain('did not start')
   await soon(player).toMatchObject({ state: 'playing', name: 'Night Ferry' })

@@ -11,8 +11,17 @@ export const SONGS: readonly Song[] = [
   { name: 'Night Ferry', artist: 'Northbound' },
 ]
 
-/** Each begins with the song of this name. */
-export const PLAYLISTS: readonly { name: string; first: string }[] = [
+export interface Playlist {
+  name: string
+  /** The name of the song with which it begins. */
+  first: string
+  /** It was added from Apple Music, so the user did not make it. */
+  isAdded?: true
+}
+
+export const PLAYLISTS: readonly Playlist[] = [
   { name: 'Running', first: 'Night Ferry' },
   { name: 'Sunday', first: 'Paper Boats' },
+  { name: 'Pure Focus', first: 'Low Tide', isAdded: true },
+  { name: 'Running Hits', first: 'Paper Boats', isAdded: true },
 ]

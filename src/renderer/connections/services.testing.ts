@@ -38,6 +38,7 @@ export function sampleViews(): ConnectorView[] {
     connections: [
       connection('files', { authMode: 'local' }),
       connection('messages', { authMode: 'local' }),
+      connection('mail', { authMode: 'local' }),
       connection('linear', { account: 'ada@larkspur.example' }),
       connection('notion', { needsReauth: true }),
       connection('gumroad', { authMode: 'static', keyMask: '•••• 9f3a' }),
@@ -51,7 +52,10 @@ export function sampleViews(): ConnectorView[] {
       reason: 'description_changed',
     })),
     toolCounts: new Map([['customgarden-1', 4]]),
-    readChoices: { messages: { on: true, fullDiskAccess: 'denied' } },
+    readChoices: {
+      messages: { on: true, fullDiskAccess: 'denied' },
+      mail: { on: true, fullDiskAccess: 'denied' },
+    },
     includeSoon: true,
   })
 }

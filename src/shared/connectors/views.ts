@@ -1,7 +1,7 @@
 import type { KeyField } from './catalog-entry.ts'
 import type { ConnectorGroup } from './groups.ts'
 
-/** The user's choice to let Jarn read their messages. */
+/** Whether Jarn may read the user's messages or mails. Only the messages have a choice of their own. */
 export interface ReadChoice {
   on: boolean
   fullDiskAccess: 'granted' | 'denied' | 'unknown'

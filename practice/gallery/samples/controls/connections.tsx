@@ -57,6 +57,7 @@ export const CONNECTIONS: Record<string, ControlSample> = {
   'connections service': service('linear'),
   'connections service off': service('stripe'),
   'connections messages': service('messages'),
+  'connections mail': service('mail'),
   'connections key': service('appstoreconnect'),
   'connections stored key': service('gumroad'),
   'connections own server': service('customgarden'),

@@ -445,9 +445,20 @@ it.each<[string, object, string, object]>([
   ['reminders', { reminders: 'not-determined' }, 'reminders_list', { error: 'reminders_off' }],
   ['contacts', { contacts: 'denied' }, 'contacts_search', { error: 'contacts_off' }],
   ['notes', { automation: 'denied' }, 'notes_search', { error: 'access_off', detail: 'notes' }],
-  ['notes', { automation: 'not-determined' }, 'notes_search', { error: 'access_off', detail: 'notes' }],
+  [
+    'notes',
+    { automation: 'not-determined' },
+    'notes_search',
+    { error: 'access_off', detail: 'notes_unconfirmed' },
+  ],
   ['messages', {}, 'messages_recent', { error: 'access_off', detail: 'full_disk_access' }],
   ['mails', { automation: 'denied' }, 'mail_search', { error: 'access_off', detail: 'mail' }],
+  [
+    'mails',
+    { automation: 'not-determined' },
+    'mail_search',
+    { error: 'access_off', detail: 'mail_unconfirmed' },
+  ],
   ['songs', { automation: 'denied' }, 'music_play', { error: 'access_off', detail: 'music' }],
 ])('says that the %s are off, and asks nothing', async (_source, permissions, op, expected) => {
   const { run, asked } = await setUp({ permissions })
@@ -559,6 +570,27 @@ it('names the mailbox of a mail, and reads its text from its file or through Mai
   expect(await run('mail_read', { id: '7' })).toMatchObject({ ok: false, error: 'not_found' })
 })
 
+it.each([
+  ['granted', { text: 'Only on the server' }],
+  ['denied', { error: 'access_off', detail: 'mail' }],
+] as const)(
+  'asks for the control of Mail where it can read the files, and with %s reads a mail without a file as %o',
+  async (answer, expected) => {
+    const { run, asked } = await setUp({
+      mails: MAILS,
+      permissions: { automation: 'not-determined' },
+      answer,
+    })
+    expect(await run('access')).toMatchObject({ mail: 'not-determined' })
+    expect(await run('mail_read', { id: '106850' })).toMatchObject({ detail: 'mail_unconfirmed' })
+    expect(asked).toEqual([])
+    expect(await run('request', { source: 'mail' })).toMatchObject({ mail: 'granted' })
+    expect(asked).toEqual(['automation'])
+    expect(await run('mail_read', { id: '106850' })).toMatchObject(expected)
+    expect(await run('mail_read', { id: '42' })).toMatchObject({ text: 'Text 1' })
+  },
+)
+
 it('reads only a small inbox without Full Disk Access', async () => {
   const withoutIndex = async (mails: Partial<PracticeMail>[]) => {
     const mac = await setUp({ mails })
@@ -576,8 +608,14 @@ it('reads only a small inbox without Full Disk Access', async () => {
   expect(await large.run('mail_search')).toEqual({
     ok: false,
     error: 'failed',
-    detail: 'the inbox is too large to read without Full Disk Access',
+    detail:
+      'the inbox is too large to read without Full Disk Access. Allow that for Jarn in System Settings, then quit and reopen Jarn',
   })
+  // The inbox lists the second account after all mails of the first.
+  const old = Array.from({ length: 60 }, () => ({ at: new Date(2026, 7, 1) }))
+  const { run: search } = await withoutIndex([...old, { from: BANK, isOther: true }, {}])
+  const { mails } = await search('mail_search', { limit: 3 })
+  expect((mails as { id: string }[]).map(({ id }) => id)).toEqual(['62', '61', expect.any(String)])
 })
 
 it('opens a draft with its texts whole, and leaves an unknown address to the user', async () => {
@@ -600,6 +638,10 @@ it.each<[object, string, object]>([
   [{ query: 'night ferry' }, 'Songs > Night Ferry', { artist: 'Northbound' }],
   [{ query: 'paper boats mira vale' }, 'Songs > Paper Boats', { playing: 'Paper Boats' }],
   [{ query: 'sundays', kind: 'playlist' }, 'Playlists > Sunday', { playing: 'Sunday' }],
+  // The others were added from Apple Music.
+  [{ query: 'focus' }, 'Playlists > Pure Focus', { playing: 'Pure Focus' }],
+  [{ query: 'running hits' }, 'Playlists > Running Hits', { playing: 'Running Hits' }],
+  [{ query: 'run' }, 'Playlists > Running', { playing: 'Running' }],
   [{ query: 'running', kind: 'song' }, '', { error: 'not_found' }],
   [
     { query: 'distant shore' },

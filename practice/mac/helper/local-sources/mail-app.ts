@@ -2,15 +2,24 @@ import { NEXT_COLUMN, NEXT_ROW, TOO_LARGE } from '../../../../src/helper/macos/l
 import { mailsIn, type PracticeMail } from './mail-files.ts'
 import type { ScriptMac } from './script-run.ts'
 
-const inboxOf = (home: string) => mailsIn(home).filter(({ mailbox = 'INBOX' }) => mailbox === 'INBOX')
+/** The inboxes of the accounts. The newest mails come first only within each. */
+function inboxesOf(home: string): PracticeMail[][] {
+  const mails = mailsIn(home).filter(({ mailbox = 'INBOX' }) => mailbox === 'INBOX')
+  return [false, true].map((other) => mails.filter(({ isOther = false }) => isOther === other))
+}
+const inboxOf = (home: string) => inboxesOf(home).flat()
 
 /** What Jarn's script for the newest mails of the inbox prints. */
 export function printNewestMails(home: string, [most, largest]: string[]): string {
-  const inbox = inboxOf(home)
-  if (inbox.length > Number(largest)) return TOO_LARGE
-  const mails = inbox.slice(0, Number(most))
-  const column = (read: (mail: PracticeMail) => unknown) => `${mails.map(read).join(NEXT_ROW)}${NEXT_COLUMN}`
+  if (inboxOf(home).length > Number(largest)) return TOO_LARGE
+  return inboxesOf(home)
+    .map((mails) => columnsOf(mails.slice(0, Number(most))))
+    .join('')
+}
+
+function columnsOf(mails: readonly PracticeMail[]): string {
   if (mails.length === 0) return ''
+  const column = (read: (mail: PracticeMail) => unknown) => `${mails.map(read).join(NEXT_ROW)}${NEXT_COLUMN}`
   return [
     column(({ id }) => id),
     column(({ from }) => from),

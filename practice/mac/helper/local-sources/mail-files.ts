@@ -11,6 +11,8 @@ export interface PracticeMail {
   /** An HTML part in place of the plain text. */
   html?: string
   mailbox?: string
+  /** Belongs to the user's second account. */
+  isOther?: boolean
   isRead?: boolean
   isDeleted?: boolean
   /** Where the text is: in a whole file, in one whose attachments lie elsewhere, or only on the server. */
@@ -23,7 +25,11 @@ export interface PracticeDraft {
   body: string
 }
 
-const ACCOUNT = '3F0C8A52-6D1B-4E5F-9A27-0B6C1D2E3F40'
+const [ACCOUNT, OTHER_ACCOUNT] = [
+  '3F0C8A52-6D1B-4E5F-9A27-0B6C1D2E3F40',
+  'C1D7F3A0-2B94-4C68-8E15-6A9F0D3B7E52',
+]
+const accountOf = ({ isOther }: PracticeMail) => (isOther ? OTHER_ACCOUNT : ACCOUNT)
 const STORE = '9B1E7C34-58A0-4D26-8F13-7A5D4C3B2E10'
 
 const TABLES = `
@@ -35,7 +41,7 @@ const TABLES = `
 
 export const mailIndexPath = (home: string): string => join(home, 'Library/Mail/V10/MailData/Envelope Index')
 /** What the app knows without its index. */
-const appFile = (home: string, name: string) => join(home, 'Library/Containers/com.apple.mail', name)
+export const appFile = (home: string, name: string) => join(home, 'Library/Containers/com.apple.mail', name)
 
 const partOf = ({ text, html }: PracticeMail) => {
   const [type, content] = html ? ['html', html] : ['plain', text]
@@ -56,7 +62,17 @@ function writeFile(home: string, mail: PracticeMail): void {
   const digits = id < 1000 ? [] : [...String(Math.trunc(id / 1000))].reverse()
   const box = mailbox.split('/').map((name) => `${name}.mbox`)
   const name = file === 'partial' ? `${id}.partial.emlx` : `${id}.emlx`
-  const path = join(home, 'Library/Mail/V10', ACCOUNT, ...box, STORE, 'Data', ...digits, 'Messages', name)
+  const path = join(
+    home,
+    'Library/Mail/V10',
+    accountOf(mail),
+    ...box,
+    STORE,
+    'Data',
+    ...digits,
+    'Messages',
+    name,
+  )
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(path, `${Buffer.byteLength(source)}   \n${source}<?xml version="1.0"?><plist/>`)
 }
@@ -91,7 +107,7 @@ export async function writeMails(home: string, mails: readonly PracticeMail[]): 
     const [, name = '', address = from] = /^(.*) <(.*)>$/.exec(from) ?? []
     const [, prefix = '', title = ''] = /^((?:Re: )?)(.*)$/s.exec(subject) ?? []
     const seconds = Math.trunc(at.getTime() / 1000)
-    const url = `imap://${ACCOUNT}/${mailbox.split('/').map(encodeURIComponent).join('/')}`
+    const url = `imap://${accountOf(mail)}/${mailbox.split('/').map(encodeURIComponent).join('/')}`
     const subjectRow = insert('subjects', title)
     const sender = insert('addresses', address, name)
     const box = insert('mailboxes', url, 0, 0)
@@ -147,6 +163,14 @@ export async function prepareMails(home: string): Promise<void> {
       text: 'The first one leaves at ten.',
       isRead: true,
       file: 'none',
+    },
+    {
+      id: 106_790,
+      from: 'Harbour Choir <choir@harbour.example>',
+      subject: 'Practice on Tuesday',
+      at: hoursAgo(2),
+      text: 'We begin at seven.',
+      isOther: true,
     },
     {
       id: 8632,

@@ -36,9 +36,16 @@ export function createMusicApp(mac: ScriptMac): object {
     <Fact>(read: (song: Song) => Fact) =>
     () =>
       sendEvent(() => (mac.systemVersion >= 26 ? missing() : read(current)))
-  const playlists = PLAYLISTS.map(({ name, first }) => ({
-    play: () => sendEvent(() => play(SONGS.find((song) => song.name === first)!, 'Playlists', name)),
-  }))
+  /** Scripts get the playlists in two groups: those that the user made, and those added from Apple Music. */
+  function playlists(areAdded: boolean) {
+    const group = PLAYLISTS.filter(({ isAdded = false }) => isAdded === areAdded)
+    return Object.assign(
+      group.map(({ name, first }) => ({
+        play: () => sendEvent(() => play(SONGS.find((song) => song.name === first)!, 'Playlists', name)),
+      })),
+      { name: () => sendEvent(() => group.map(({ name }) => name)) },
+    )
+  }
   return {
     playerState: () => sendEvent(() => state),
     pause: () =>
@@ -49,9 +56,8 @@ export function createMusicApp(mac: ScriptMac): object {
     play: ({ song } = { song: current }) => sendEvent(() => play(song, 'Songs', song.name)),
     playerPosition: () => sendEvent(() => 75),
     libraryPlaylists: ['Library'],
-    userPlaylists: Object.assign(playlists, {
-      name: () => sendEvent(() => PLAYLISTS.map(({ name }) => name)),
-    }),
+    userPlaylists: playlists(false),
+    subscriptionPlaylists: playlists(true),
     search: (_playlist: string, { for: words, only }: { for: string; only: string }) =>
       sendEvent(() => {
         const found = IN_LIBRARY.filter(({ name, artist }) => {

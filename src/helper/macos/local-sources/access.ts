@@ -39,8 +39,7 @@ export function createAccessOps({ home, runScript, control }: AccessDeps): Recor
       runScript(CONTACTS_SCRIPT, 'status').catch(() => -1),
       control.state('notes'),
       control.state('messages'),
-      // Either permission is enough for the mails.
-      findMailFolder(home).then((folder) => (folder ? 'granted' : control.state('mail'))),
+      control.state('mail'),
       control.state('music'),
       control.state('spotify'),
       withMessages(home, () => 'granted').catch(() => 'denied'),
@@ -65,9 +64,11 @@ export function createAccessOps({ home, runScript, control }: AccessDeps): Recor
       const kinds = EVENT_KINDS[String(source)]
       if (kinds) await runScript(EVENT_KIT_SCRIPT, 'request', { kinds }, REQUEST_MS)
       else if (source === 'contacts') await runScript(CONTACTS_SCRIPT, 'request', {}, REQUEST_MS)
+      for (const app of CONTROLLED[String(source)] ?? []) await control.request(app)
+      const state = await access()
+      // The control of the app is only for the mails without a file.
       const isReadable = source === 'mail' && (await findMailFolder(home)) !== undefined
-      for (const app of (!isReadable && CONTROLLED[String(source)]) || []) await control.request(app)
-      return access()
+      return isReadable ? { ...state, mail: 'granted' } : state
     },
   }
 }

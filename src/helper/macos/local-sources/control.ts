@@ -74,7 +74,8 @@ export function createControl(mac: SourcesMac, runScript: RunScript) {
     async need(app: ControlledApp): Promise<void> {
       const word = await stateOnceOpen(app)
       if (word === 'granted') return
-      throw new Refusal('access_off', { detail: word === 'unknown' ? `${app}_unconfirmed` : app })
+      // System Settings has a switch for the app only once the user has decided.
+      throw new Refusal('access_off', { detail: word === 'denied' ? app : `${app}_unconfirmed` })
     },
   }
 }

@@ -5,6 +5,7 @@ import type { Catalog } from '../contract/catalog.ts'
 import type { ConnectorHost } from '../contract/connector-host.ts'
 import type { ConnectorViews } from '../contract/connector-views.ts'
 import type { LocalSources } from '../contract/local-sources.ts'
+import { readChoicesOf } from './read-choices.ts'
 
 /** An ask waits for the answer, so it does not wait longer for the backend. */
 const ROUTING_WAIT_MS = 400
@@ -29,11 +30,6 @@ export async function listServices(
   const reading = host.toolStates().catch(() => undefined)
   const entries = host.catalogEntries()
 
-  async function readChoices() {
-    if (!local || !entries.some(({ id }) => id === 'messages')) return undefined
-    const messages = await local.messagesRead().catch(() => undefined)
-    return messages && { messages }
-  }
   async function isExchangeReady() {
     if (!entries.some(({ tokenExchange }) => tokenExchange)) return undefined
     const ready = host.edgeExchangeReady()
@@ -41,7 +37,7 @@ export async function listServices(
   }
   const [states, choices, edgeExchangeReady] = await Promise.all([
     routing ? undefined : settledWithin(reading, TOOLS_WAIT_MS, undefined),
-    readChoices(),
+    readChoicesOf(entries, local?.messagesRead),
     isExchangeReady(),
   ])
   return views({

@@ -110,14 +110,17 @@ it.each([
   expect(connectionDetail(views, 'linear')?.changedTools).toEqual({ title, copy, names: changedTools })
 })
 
-it.each<[ReadChoice, string[]]>([
-  [{ on: false, fullDiskAccess: 'granted' }, ['Turn on']],
-  [{ on: true, fullDiskAccess: 'granted' }, ['Turn off']],
-  [{ on: true, fullDiskAccess: 'denied' }, ['Open Settings', 'Turn off']],
-])('offers for the choice %j the buttons %j', (readChoice, labels) => {
+it.each<[string, ReadChoice, string[] | undefined]>([
+  ['messages', { on: false, fullDiskAccess: 'granted' }, ['Turn on']],
+  ['messages', { on: true, fullDiskAccess: 'granted' }, ['Turn off']],
+  ['messages', { on: true, fullDiskAccess: 'denied' }, ['Open Settings', 'Turn off']],
+  ['mail', { on: true, fullDiskAccess: 'denied' }, ['Open Settings']],
+  ['mail', { on: true, fullDiskAccess: 'unknown' }, ['Open Settings']],
+  ['mail', { on: true, fullDiskAccess: 'granted' }, undefined],
+])('offers in the panel of %s for the choice %j the buttons %j', (service, readChoice, labels) => {
   const detail = connectionDetail(
-    [view('messages', { local: true, connection: connected, readChoice })],
-    'messages',
+    [view(service, { local: true, connection: connected, readChoice })],
+    service,
   )
   expect(detail?.readChoice?.buttons.map(({ label }) => label)).toEqual(labels)
 })

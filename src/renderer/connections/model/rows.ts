@@ -9,10 +9,21 @@ export interface ReadChoiceRow {
   buttons: { label: string; action: ReadChoiceAction }[]
 }
 
-/** The choice to let Jarn read the user's messages. */
+const ALLOW = 'Allow Full Disk Access for Jarn in System Settings. If you just did, quit and reopen Jarn.'
+const OPEN_SETTINGS = { label: 'Open Settings', action: 'settings' } as const
+
+/** The choice to let Jarn read the user's messages, or the access that it lacks for all of their mails. */
 export function readChoiceRow(view: ConnectorView): ReadChoiceRow | undefined {
-  const { readChoice } = view
+  const { readChoice, service } = view
   if (!readChoice || stateOf(view) !== 'connected') return undefined
+  if (service === 'mail') {
+    if (readChoice.fullDiskAccess === 'granted') return undefined
+    return {
+      title: 'Find all my mails',
+      copy: `Jarn finds only the newest mails, and none in a large inbox. ${ALLOW}`,
+      buttons: [OPEN_SETTINGS],
+    }
+  }
   const title = 'Read my messages'
   const turnOff = { label: 'Turn off', action: 'off' } as const
   if (!readChoice.on) {
@@ -26,8 +37,8 @@ export function readChoiceRow(view: ConnectorView): ReadChoiceRow | undefined {
     return { title, copy: 'On. Jarn can read your recent messages.', buttons: [turnOff] }
   return {
     title,
-    copy: "On, but Jarn can't read them yet. Allow Full Disk Access for Jarn in System Settings. If you just did, quit and reopen Jarn.",
-    buttons: [{ label: 'Open Settings', action: 'settings' }, turnOff],
+    copy: `On, but Jarn can't read them yet. ${ALLOW}`,
+    buttons: [OPEN_SETTINGS, turnOff],
   }
 }
 

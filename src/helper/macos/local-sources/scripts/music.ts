@@ -19,10 +19,13 @@ const isNamed = (name, query) => plain(name) === plain(query)
 const find = (rows, query, terms) =>
   rows.find(({ name }) => isNamed(name, query)) ?? rows.find(({ name, artist = '' }) => holds([name, artist], terms))
 
+const playlistsOf = (group) => group.name().map((name, at) => ({ name, play: () => group[at].play() }))
+
 function playlistFor(query, terms) {
-  const rows = music.userPlaylists.name().map((name, at) => ({ name, at }))
-  const found = find(rows, query, terms)
-  return found && { ...found, play: () => music.userPlaylists[found.at].play() }
+  const own = playlistsOf(music.userPlaylists)
+  // Those that were added from Apple Music. The read may fail where there are none.
+  const added = factOf(() => playlistsOf(music.subscriptionPlaylists)) ?? []
+  return find([...own, ...added], query, terms)
 }
 function songFor(query, terms) {
   // The names of songs come first, and the name with the artist is found only among all.

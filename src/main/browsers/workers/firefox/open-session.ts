@@ -6,7 +6,8 @@ import { claimSurface, claimTile } from '../place.ts'
 import { errorOf, type FirefoxAx, isWindowGone } from './helper.ts'
 import { createFirefoxSession, type FirefoxPlace } from './session.ts'
 
-const OPEN_TIMEOUT_MS = 8000
+/** The helper's waits for a new window add up to 9 seconds. */
+const OPEN_TIMEOUT_MS = 15_000
 const COMMAND_TIMEOUT_MS = 6000
 const PLACE_TIMEOUT_MS = 4000
 /** A fresh window only proves that it takes the address; the session reads the page. */

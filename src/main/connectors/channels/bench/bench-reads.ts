@@ -9,6 +9,7 @@ import type { ConnectorHost } from '../../contract/connector-host.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
 import { errorReason } from '../../keys/error-reason.ts'
 import { connectorErrorText } from '../error-text.ts'
+import { readChoicesOf } from '../read-choices.ts'
 import { connectorViews } from '../views/connector-views.ts'
 import { type BenchRefusal, benchReadRefusal } from './read-refusal.ts'
 
@@ -70,15 +71,14 @@ const failure = (service: string, error: string, facts: Partial<BenchFailure> = 
 export async function benchConnectorList({ host, isBuiltIn, writesEnabled, messagesRead }: BenchDeps) {
   const current = host()
   const catalog = current.catalogEntries()
-  const hasMessages = catalog.some(({ id }) => id === 'messages')
-  const messages = hasMessages ? await messagesRead?.().catch(() => undefined) : undefined
+  const readChoices = await readChoicesOf(catalog, messagesRead)
   const views: ConnectorView[] = connectorViews({
     catalog,
     isBuiltIn,
     writesEnabled,
     connections: current.connections(),
     includeSoon: true,
-    ...(messages && { readChoices: { messages } }),
+    ...(readChoices && { readChoices }),
   })
   const listed = new Set(views.map(({ service }) => service))
   const hidden = catalog.filter(({ id }) => !listed.has(id)).map(({ id, name }) => ({ service: id, name }))
