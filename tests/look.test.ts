@@ -248,3 +248,29 @@ it('shows the permission card while Screen Recording is revoked, and sees again 
   await soon(jarn.island).not.toContain('Jarn needs your permission')
   await lookUntil('And what does it say now', showsPicture)
 })
+
+it('shows the planner a note without its password, and lets no step write over that password', async () => {
+  const noteText = () => onScreen<string>(`document.querySelector('.notes textarea').value`)
+  await jarn.press('Notes', '#dock')
+  const { x, y } = await onScreen<Point>(
+    `document.querySelector('.notes textarea').getBoundingClientRect().toJSON()`,
+  )
+  await jarn.person.call('click', { x: x + 40, y: y + 40 })
+  await jarn.person.call('pressKeys', { keys: 'cmd+a' })
+  const note = 'Wi-Fi password: sunny-days-42. A 3-Bedroom place near 7-Eleven.'
+  await jarn.person.call('typeText', { text: note })
+  await soon(noteText).toBe(note)
+
+  const said = 'Translate this note into German'
+  const input = JSON.stringify({ do: [{ key: 'cmd+a' }, { type: 'WLAN-Passwort: [hidden-secret]' }] })
+  const steps = [wireStep({ id: 'write', tool: 'computer', target: 'Notes', effect: 'change', input })]
+  jarn.model.reset()
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
+  jarn.model.queue(answerWith('The note has a password, so I left it alone.'))
+  await jarn.ask(said)
+  await jarn.untilEnded(said)
+  const [write] = entriesOf(loggedAsk(jarn.userData, said), 'step')
+  expect(write!.result).toMatchObject({ state: 'blocked', error: 'hidden_secret' })
+  expect(JSON.stringify(jarn.model.requests('plan')[0])).toContain('A 3-Bedroom place near 7-Eleven')
+  expect(await noteText()).toBe(note)
+})

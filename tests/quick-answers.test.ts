@@ -66,6 +66,12 @@ it('refuses a pasted key, and neither stores it nor sends it, not even with the 
   expect([key, 'use this key'].filter((text) => everything.includes(text))).toEqual([])
 })
 
+it('takes a pasted invitation with its passcode', async () => {
+  const said = 'What is this for? Meeting ID: 892 3456 7890 Passcode: 482913'
+  await askThePlanner(said)
+  expect(jarn.model.requests('plan').at(-1)!.ask).toBe(said)
+})
+
 it('fetches a quick answer once within its lifetime, and refuses a host off the list', async () => {
   const request = { url: `https://${GEOCODING_HOST}/v1/search?name=Paris`, timeoutMs: 10_000 }
   expect(await quick('fetchJson', { ...request, ttlMs: 600_000 })).toMatchObject({

@@ -1,5 +1,5 @@
 import { stripVTControlCharacters } from 'node:util'
-import { maskSecrets } from '../../shared/redaction/scrub/shapes.ts'
+import { maskSecretsForUser } from '../../shared/redaction/scrub/shapes.ts'
 
 const REDACTED = '[redacted]'
 const SHORTEST_VALUE = 6
@@ -17,6 +17,6 @@ export function createRedact(env: Record<string, string | undefined>): Redact {
   return (text) =>
     values.reduce(
       (masked, value) => masked.replaceAll(value, REDACTED),
-      maskSecrets(stripVTControlCharacters(text), REDACTED),
+      maskSecretsForUser(stripVTControlCharacters(text), REDACTED),
     )
 }

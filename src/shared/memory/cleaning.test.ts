@@ -74,6 +74,10 @@ it.each([
   ['My mail is ada@example.com', false],
   ['Invoices are in /Users/ada/Documents/Invoices 2026', false],
   ['My number is +1 415 555 0100', false],
+  ['Our trip plan is at https://docs.test/d/1BxiMVs0XRA5nFMdKvBdBZjgmUUqptlbs74OgvE2upms/edit', false],
+  ['The flat is https://stay.test/rooms/4098765432109876', false],
+  ['Our call has the meeting ID 892 3456 7890, passcode 482913', false],
+  ['Reset it at https://x.test/reset/q8Zt3Lw0Xn5Rk7Vb2Mj9Pd4H', true],
 ])('"%s" looks secret: %s', (text, secret) => {
   expect(looksSecret(text)).toBe(secret)
 })

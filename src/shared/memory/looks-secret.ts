@@ -1,5 +1,6 @@
 import { REDACTED, SENSITIVE_VALUE_SHAPE } from '../redaction/redact.ts'
-import { maskSecrets, NOT_IN_UUID } from '../redaction/scrub/shapes.ts'
+import { mapMatches, maskBesideLinks } from '../redaction/scrub/links.ts'
+import { MEETING_PASSCODE, maskSecrets, maskSecretsForUser, NOT_IN_UUID } from '../redaction/scrub/shapes.ts'
 import { phrase } from '../util/phrase-pattern.ts'
 
 const SECRET = phrase`\b(?:pas+ ?wor[dt]|pass(?:phrase|code)|pwd?|pin(?: code| number)?|cv[vc]|(?:api|access|secret|private) (?:key|token)|
@@ -31,6 +32,10 @@ const VALUE =
 const WHOSE = phrase`(?:my|our|the|a) (?:\S+ ){0,3}?`
 
 // In each pattern the first group stays and the second is the secret.
+const CARD_NUMBER = new RegExp(
+  String.raw`()((?<!\d)(?=\d)${NOT_IN_UUID}(?:3[47]\d{2}[ -]?\d{6}[ -]?\d{5}|[3-6]\d{3}(?:[ -]?\d{4}){3}|\d{3}-\d{2}-\d{4})(?!\d))`,
+  'gi',
+)
 const STATED_SECRETS = [
   // Often dictated with commas between its words.
   phrase`((?:seed|recovery) phrase(?: (?:for|of|to) [^.,:]{1,40}?)?(?: is|:) )(?!${NOT_A_VALUE})((?:[^\s,.]+,? ){3,}[^\s,.]+)`,
@@ -48,19 +53,30 @@ const STATED_SECRETS = [
   phrase`(\bpin:? )(\d{4,8})(?=["”.,;!?]|$| (?:and|then|for|on|in)\b)`,
   phrase`((?:^|[\s"“]))(?!(?:what|where|which|who|how|why|when|this|that|it|here|there)\b)([^\s"“”]+)(?=["”]? is (?:my|our|the) (?:\S+ ){0,3}?${SECRET}(?: (?:for|of|to) |[.,!"”]|$))`,
   phrase`(\b(?:use|enter|type|choose|take) )(?!(?:it|this|that|these|my|the|an?|your|his|her|their|our|something|anything)\b)(${VALUE})(?= as (?:${WHOSE})?${SECRET}(?: (?:for|of|to|on|in|and|then) |[.,;!?"”]|$))`,
-  String.raw`()((?<!\d)(?=\d)${NOT_IN_UUID}(?:3[47]\d{2}[ -]?\d{6}[ -]?\d{5}|[3-6]\d{3}(?:[ -]?\d{4}){3}|\d{3}-\d{2}-\d{4})(?!\d))`,
 ].map((pattern) => new RegExp(pattern, 'gi'))
 
 /** Each of the patterns needs one of these. Compiling them takes 30 ms, which most texts are thus spared. */
 const SECRET_CUE = /pas|kennwort|contrase|pw|pin|cv[vc]|key|token|phrase|code|ssn|social security|\d{3}/i
 
+const maskStated = (text: string, pattern: RegExp) => text.replace(pattern, `$1${REDACTED}`)
+const maskCards = (text: string) => maskStated(text, CARD_NUMBER)
+const maskTold = (text: string, cards: (text: string) => string) =>
+  SECRET_CUE.test(text) ? cards(STATED_SECRETS.reduce(maskStated, text)) : text
+
 /** Masks keys and tokens, and the passwords and card numbers that people write in a sentence. */
-export const maskToldSecrets = (text: string): string =>
-  maskSecrets(
-    SECRET_CUE.test(text)
-      ? STATED_SECRETS.reduce((masked, pattern) => masked.replace(pattern, `$1${REDACTED}`), text)
-      : text,
-    REDACTED,
+export const maskToldSecrets = (text: string): string => maskSecrets(maskTold(text, maskCards), REDACTED)
+
+/** The same for a text that the user gets back: its links still work, and so do its invitations. */
+export const maskToldSecretsForUser = (text: string): string =>
+  mapMatches(
+    text,
+    MEETING_PASSCODE,
+    (invitation) => invitation,
+    (part) =>
+      maskSecretsForUser(
+        maskTold(part, (told) => maskBesideLinks(told, maskCards)),
+        REDACTED,
+      ),
   )
 
 /**
@@ -68,7 +84,7 @@ export const maskToldSecrets = (text: string): string =>
  * stand alone too, because the others may belong to the sentence: "with password hunter2 at the shop".
  */
 export const toldSecrets = (text: string): string[] =>
-  (SECRET_CUE.test(text) ? STATED_SECRETS : []).flatMap((pattern) =>
+  (SECRET_CUE.test(text) ? [...STATED_SECRETS, CARD_NUMBER] : []).flatMap((pattern) =>
     [...text.matchAll(pattern)].flatMap(([, , stated = '']) => {
       const secret = stated.replace(/^["“]|["”!?]+$/g, '')
       return [secret, ...secret.split(' ').filter((word, at) => at === 0 || /\d/.test(word))]
@@ -80,7 +96,9 @@ export const toldSecrets = (text: string): string[] =>
  * accepts mail addresses and home paths, which memory must keep.
  */
 export const looksSecret = (text: string): boolean =>
-  maskSecrets(text, '') !== text || maskToldSecrets(text) !== text || SENSITIVE_VALUE_SHAPE.test(text)
+  maskSecretsForUser(text, '') !== text ||
+  maskToldSecretsForUser(text) !== text ||
+  maskBesideLinks(text, (part) => part.replace(SENSITIVE_VALUE_SHAPE, '')) !== text
 
 /** Whether the reply to a question may be a password and nothing else. "Where should I pin it?" asks for none. */
 export const asksForSecret = (question: string): boolean =>

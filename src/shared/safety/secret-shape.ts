@@ -1,4 +1,5 @@
 import { JWT, SECRET_NAME, SECRET_STATE, VENDOR_KEY } from '../redaction/scrub/shapes.ts'
+import { trimChars } from '../util/trim-chars.ts'
 
 const SECRET_PREFIX_RE = new RegExp(VENDOR_KEY.source)
 const JWT_RE = new RegExp(JWT.source)
@@ -22,6 +23,14 @@ const isWording = (name: string, sign: string, value: string) =>
 const RANDOM_TOKEN_MIN = 36
 /** An address or the name of a file may be as long and as mixed as a key. */
 const ADDRESS_OR_FILE_RE = /^https?:|\.[a-z][a-z\d]{1,4}$/i
+/** A path that contains a blank comes in parts, so its drive may be missing. */
+const WINDOWS_PATH_RE = /^["'([]*(?:[a-z]:\\|(?:[\p{L}\d_.%~-]*\\){2})/iu
+/** A word, a number, or both: "Larkspur", "PDF", "4711", "v2", "Version12". */
+const NAME_PART_RE = /^(?:\d+|\p{L}\d{1,3}|\p{Lu}+|\p{Lu}?\p{Ll}+|\p{Lu}?\p{Ll}{3,}\d{1,4})$/u
+const isName = (token: string) =>
+  trimChars(token, `"'()[].,:;!?`)
+    .split(/[-_.]+/)
+    .every((part) => NAME_PART_RE.test(part))
 const CHARACTER_CLASSES = [/[a-z]/, /[A-Z]/, /\d/, /[+_=]/]
 
 /** A formula, a call or JSON may be as long and as mixed as a key, so its names and texts are judged one by one. */
@@ -31,6 +40,7 @@ const partsOf = (word: string) =>
 
 function isRandomToken(token: string): boolean {
   if (token.length < RANDOM_TOKEN_MIN || token.includes('/') || ADDRESS_OR_FILE_RE.test(token)) return false
+  if (WINDOWS_PATH_RE.test(token) || isName(token)) return false
   return CHARACTER_CLASSES.filter((characters) => characters.test(token)).length >= 3
 }
 

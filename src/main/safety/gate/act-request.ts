@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { ContentSource, StopBefore } from '../../../shared/loop/plan/vocabulary.ts'
+import { MEETING_PASSCODE } from '../../../shared/redaction/scrub/shapes.ts'
 import type { OneShotApproval } from '../../../shared/safety/approvals.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { presentFields } from '../../../shared/util/present.ts'
@@ -190,7 +191,8 @@ export function actRequest(
     host,
     content: {
       hash: content ? contentHash(content.text) : (act.typed_hash ?? act.content_hash),
-      looks_like_secret: looksLikeSecret(content?.text),
+      // A meeting's passcode belongs into the calendar.
+      looks_like_secret: looksLikeSecret(content?.text.replace(MEETING_PASSCODE, '')),
       from: content?.from ?? act.content_from,
     },
     destination,

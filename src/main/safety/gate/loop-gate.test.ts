@@ -64,6 +64,15 @@ it.each([
   expect(`${decided?.decision} ${decided?.effect}`).toBe(expected)
 })
 
+it.each([
+  ['Weekly. Meeting ID: 892 3456 7890 Passcode: 482913', 'allow'],
+  ['Customer ID: 123456789 Password: Sommer2026', 'deny'],
+])('when %j was read elsewhere, answers the typing by: %s', async (text, expected) => {
+  const { gate } = openGate({ plan_effect: 'change' })
+  const decided = await gate.judge({ act: 'type', control, content: { text, from: 'read' } })
+  expect(decided?.decision).toBe(expected)
+})
+
 it('holds a send that the plan calls a read when the verdict and the log both fail', async () => {
   const fail = () => {
     throw new Error('down')

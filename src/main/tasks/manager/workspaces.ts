@@ -1,5 +1,6 @@
 import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
 import { isFinished, isWorkerTask, needsResultCheck } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
@@ -28,6 +29,8 @@ interface WorkspacesDeps {
 /** Removes the private copies that nobody needs any more, and keeps their changes as patches. */
 export function createWorkspaces(deps: WorkspacesDeps) {
   const { folder, records, runtimes, queue, copies, redact, isDisposed, now } = deps
+  // What the user gets back keeps the ids of its links. No log needs them.
+  const logged = (error: unknown) => maskSecrets(redact(messageOf(error)), '[redacted]')
 
   const isLive = ({ id, changing }: BackgroundTask): boolean =>
     queue.holds(id) || changing !== undefined || runtimes.get(id)?.isBusy() === true
@@ -90,7 +93,7 @@ export function createWorkspaces(deps: WorkspacesDeps) {
       records.touched(task)
       records.saveAndPublish()
     } catch (error) {
-      console.warn(`[jarn-background] could not tell whether ${id} is applied:`, redact(messageOf(error)))
+      console.warn(`[jarn-background] could not tell whether ${id} is applied:`, logged(error))
     }
   }
 
@@ -130,7 +133,7 @@ export function createWorkspaces(deps: WorkspacesDeps) {
     async pruneWorkspaces(): Promise<void> {
       if (isDisposed()) return
       await pruneNow().catch((error) =>
-        console.warn('[jarn-background] checkout cleanup skipped:', redact(messageOf(error))),
+        console.warn('[jarn-background] checkout cleanup skipped:', logged(error)),
       )
     },
 

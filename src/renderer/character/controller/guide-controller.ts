@@ -1,7 +1,7 @@
 import type { IslandState } from '../../../shared/island/state.ts'
 import type { WorkspaceOrder } from '../../../shared/loop/events.ts'
 import type { LoopOutcome, StopCause } from '../../../shared/loop/outcome.ts'
-import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
+import { maskToldSecretsForUser } from '../../../shared/memory/looks-secret.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { styleSentence } from '../../shared/answer-style/preferences.ts'
@@ -329,7 +329,7 @@ export class GuideController implements EndingDeps {
   #notePageAnswer(): void {
     const { taskAskId: askId, userAsk } = this.task
     const { finished } = this.task.getState()
-    const said = maskToldSecrets(userAsk)
+    const said = maskToldSecretsForUser(userAsk)
     if (!finished) return
     const { message: answer, listed } = finished
     this.#loopAsks.notePageAnswer({ askId, said, answer, listed, at: Date.now() })

@@ -2,7 +2,7 @@ import type { IslandState } from '../../../shared/island/state.ts'
 import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import { isInterruptWord, isQuietAsk } from '../../../shared/replies/short-lines.ts'
 import { isThanks } from '../../../shared/replies/small-talk.ts'
-import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
+import { isSecretAsk } from '../../../shared/safety/secret-ask.ts'
 import { looksEnglish } from '../../../shared/speech/forms/language.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
@@ -122,7 +122,7 @@ export class AskIntake {
   refuseSecret(text: string, source: 'voice' | 'typed'): boolean {
     const { controller } = this.#deps
     // The question would cover the refusal.
-    if (controller.questions.isUp && looksLikeSecret(text)) controller.stop()
+    if (controller.questions.isUp && isSecretAsk(text)) controller.stop()
     return this.#refuseSecretAsk(text, source)
   }
 

@@ -1,4 +1,4 @@
-import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
+import { isSecretAsk } from '../../../shared/safety/secret-ask.ts'
 
 export const SECRET_ASK_LINE =
   "That looks like a key, so I didn't keep it or send it. Paste keys in the Connections window."
@@ -11,7 +11,7 @@ export function refuseSecretAsk(
   source: string,
   surface: IslandSurface | undefined = globalThis.window?.jarn,
 ): boolean {
-  if (!looksLikeSecret(ask)) return false
+  if (!isSecretAsk(ask)) return false
   console.log(
     `[jarn-guide] key-shaped ask from ${source}: not kept, not sent; told the user to paste it in Connections`,
   )

@@ -146,6 +146,7 @@ export function AnswerView(props: AnswerViewProps) {
             <ArrowUpRightIcon />
           </Button>
         ))}
+        {actions.linkFailure}
         {mirror.backgroundResult && (
           <Button small onClick={onOpen}>
             Open task

@@ -58,6 +58,21 @@ it('runs a risky action only on a later second tap, and not after a cancel', asy
   expect(main.asks()).toEqual(['Delete my drafts'])
 })
 
+it('asks for a link, but opens one itself that would be refused as a typed key', async () => {
+  const confirm = 'https://shop.test/confirm?token=aB3dE5fG7h'
+  const answerLinks = [
+    { label: 'Confirm', url: confirm },
+    { label: 'Terms', url: 'https://shop.test/terms' },
+  ]
+  const main = await showIsland({ answer: STAYS, answerLinks })
+  const openUrl = vi.spyOn(window.jarn, 'openUrl').mockResolvedValue({ ok: false })
+  await button('Confirm').click()
+  await expect.element(page.getByText('Could not open this source.')).toBeVisible()
+  expect([openUrl.mock.calls, main.asks()]).toEqual([[[confirm]], []])
+  await button('Terms').click()
+  expect(main.asks()).toEqual(['Open https://shop.test/terms'])
+})
+
 it('shows why a connect failed and lets the user try again or decline', async () => {
   const connect = vi.fn().mockResolvedValue({ ok: false, error: 'The port is busy.' })
   const dropParked = vi.fn().mockResolvedValue(undefined)

@@ -1,6 +1,6 @@
-import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
+import { maskToldSecretsForUser } from '../../../shared/memory/looks-secret.ts'
 import { REDACTED } from '../../../shared/redaction/redact.ts'
-import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
+import { maskSecretsForUser } from '../../../shared/redaction/scrub/shapes.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { type About, type ConversationTurn, formatAgedTranscript } from './transcript.ts'
 
@@ -53,7 +53,8 @@ export class RecentConversation {
     { now = Date.now(), askId, about }: TurnFacts = {},
   ): void {
     if (!this.#recentLaneOn()) return
-    const text = role === 'user' ? maskToldSecrets(said.trim()) : maskSecrets(said.trim(), REDACTED)
+    const text =
+      role === 'user' ? maskToldSecretsForUser(said.trim()) : maskSecretsForUser(said.trim(), REDACTED)
     if (!text || BRACKETED_CONTEXT_RE.test(text)) return
     const turn = {
       role,

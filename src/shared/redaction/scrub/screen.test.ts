@@ -18,6 +18,17 @@ describe('maskScreenSecrets', () => {
       'Passwords\nanna xK9#mQ2$vL\nWindows11',
       `Passwords\nanna ${H}\nWindows11`,
     ],
+    [
+      'keeps numbers with words among passwords',
+      'Passwords: a 3-Bedroom place near 7-Eleven, Zürich8001, xK9mQ2vL, Sunny-Days-42',
+      `Passwords: a 3-Bedroom place near 7-Eleven, Zürich8001, ${H} ${H}`,
+    ],
+    ['keeps the passcode of a meeting', 'Meeting ID: 892 3456 7890 Passcode: 482913', undefined],
+    [
+      "hides a customer's password",
+      'Customer ID: 123456789 Password: ab',
+      `Customer ID: 123456789 Password: ${H}`,
+    ],
     ['keeps a code that the user may ask for', 'Your verification code is 482913', undefined],
     ['keeps such words elsewhere', 'Order xK9#mQ2$vL', undefined],
     ['keeps a commit among keys', `API keys ${COMMIT} ${COMMIT}00`, `API keys ${COMMIT} ${H}`],

@@ -1,5 +1,6 @@
+import { mapMatches } from './links.ts'
 import { NESTED } from './scrub.ts'
-import { isSecretName, JWT, LONG_HEX, maskSecrets, VENDOR_KEY } from './shapes.ts'
+import { isSecretName, JWT, LONG_HEX, MEETING_PASSCODE, maskSecrets, VENDOR_KEY } from './shapes.ts'
 
 /** Replaces a secret in text that was read from the screen. */
 export const HIDDEN_SECRET = '[hidden-secret]'
@@ -11,9 +12,9 @@ const CREDENTIAL_PAGE =
 const LABEL_LINE =
   /^([ \t]*(?:[\w-]+[ \t]){0,3}(?:password|passphrase|passcode|secret|token|(?:api|access|private) key)[ \t]+)(?=\S*[\d!@#$%^&*])\S{6,}[ \t]*$/gim
 const STRONG_PASSWORD = /(?<!\S)(?=\S*[a-z])(?=\S*[A-Z])(?=\S*\d)\S{8,64}(?!\S)/g
-/** Words, names with a number, versions, dates, addresses and file names. */
+/** Words, names with a number, numbers with words ("3-Bedroom"), versions, dates, addresses and file names. */
 const PLAIN_TOKEN =
-  /^[("']*(?:[A-Za-z]+[\d.,-]*|v?\d[\d.,:/-]*[A-Za-z]{0,4}|[\w.+-]+@[\w.-]+|[\w-]+\.[a-z]{2,5}|\[.*\])[)"'.,:;!?]*$/
+  /^[("']*(?:\p{L}+[\d.,-]*|\d+(?:-(?:\p{Lu}?\p{Ll}+|\p{Lu}+))+|v?\d[\d.,:/-]*[A-Za-z]{0,4}|[\w.+-]+@[\w.-]+|[\w-]+\.[a-z]{2,5}|\[.*\])[)"'.,:;!?]*$/u
 /** The name of a field that holds an id. */
 export const ID_KEY = /^(?:id|uuid|guid)$|[a-z\d]I[dD]$|[_-](?:id|ID)$/
 
@@ -31,14 +32,9 @@ function maskPart(text: string, credentials: boolean): string {
 export function maskScreenSecrets(text: string): string {
   if (!text) return text
   const credentials = CREDENTIAL_PAGE.test(text)
-  let masked = ''
-  let end = 0
-  for (const { 0: link, index } of text.matchAll(LINK)) {
-    masked += maskPart(text.slice(end, index), credentials)
-    masked += link.replace(JWT, HIDDEN_SECRET).replace(VENDOR_KEY, HIDDEN_SECRET)
-    end = index + link.length
-  }
-  return masked + maskPart(text.slice(end), credentials)
+  const maskLink = (link: string) => link.replace(JWT, HIDDEN_SECRET).replace(VENDOR_KEY, HIDDEN_SECRET)
+  const mask = (part: string) => mapMatches(part, LINK, maskLink, (words) => maskPart(words, credentials))
+  return mapMatches(text, MEETING_PASSCODE, (invitation) => invitation, mask)
 }
 
 /** A copy of plain data in which every text is masked, except ids. */

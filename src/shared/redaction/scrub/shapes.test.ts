@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { redactUrl, scrubCodeLine, scrubVerdictString } from '../redact.ts'
 import { maskScreenSecrets } from './screen.ts'
 import { redactText } from './scrub.ts'
-import { entropicKey, redactSecretShapes } from './shapes.ts'
+import { entropicKey, maskSecretsForUser, redactSecretShapes } from './shapes.ts'
 
 const JWT = 'eyJhbGciOiJIUzI1NiJ9.eyJzdWIiOiIxMjM0NTY3ODkwIn0.dozjgNryP4J3jVmNHl0w5N_XgL0n3I9PlFUP0THsR8U'
 const PEM = '-----BEGIN RSA PRIVATE KEY-----\nMIIEow==\nabc\n-----END RSA PRIVATE KEY-----'
@@ -65,6 +65,30 @@ describe('redactSecretShapes', () => {
   })
 })
 
+describe('maskSecretsForUser', () => {
+  const ID = '1BxiMVs0XRA5nFMdKvBdBZjgmUUqptlbs74OgvE2upms'
+  test.each([
+    ['keeps the id of a document', `see https://docs.x.test/d/${ID}/edit#gid=0`, undefined],
+    ['masks the same characters beside a link', `https://x.test ${ID}`, 'https://x.test *'],
+    ['masks them behind a comma', `https://x.test/a,${ID}`, 'https://x.test/a,*'],
+    ['masks what follows "#"', `https://x.test/a#${ID}`, 'https://x.test/a#*'],
+    ['masks the key of a reset', `https://x.test/reset/${ID}`, 'https://x.test/reset/*'],
+    ['masks a secret field', `https://x.test/${ID}?token=abc`, `https://x.test/${ID}?token=*`],
+    ['masks a signature', `https://x.test/${ID}?sig=abc`, `https://x.test/${ID}?sig=*`],
+    ['masks a password', `https://ada:abc@x.test/${ID}`, `https://ada:*@x.test/${ID}`],
+    ['masks a web token', `https://x.test/${JWT}/${ID}`, `https://x.test/*/${ID}`],
+    ['keeps the passcode in the link to a meeting', `https://meet.test/j/81234567890?pwd=${ID}.1`, undefined],
+    ['keeps the passcode below a meeting', 'Meeting ID: 892 3456 7890\nPasscode: 482913', undefined],
+    [
+      'masks the password after a customer',
+      'Customer ID: 123456789 Password: ab',
+      'Customer ID: 123456789 Password: *',
+    ],
+  ])('%s', (_, text, masked = text) => {
+    expect(maskSecretsForUser(text, '*')).toBe(masked)
+  })
+})
+
 test('distinguishes a generated key from a name that mixes cases and digits', () => {
   expect(entropicKey('q8Zt3Lw0Xn5Rk7Vb2Mj9')).toBe(true)
   expect(entropicKey('applicationDidFinishLaunchingWithOptions2')).toBe(false)
@@ -107,11 +131,14 @@ const HOSTILE = [
   '/Users/a b.',
   '~/a a.a.a.a.1',
   'C:\\Users\\a b ',
+  'https://a/#',
+  'meeting id 123456789 ',
 ]
 
 describe.each([
   ['redactSecretShapes', redactSecretShapes],
   ['maskScreenSecrets', maskScreenSecrets],
+  ['maskSecretsForUser', (text: string) => maskSecretsForUser(text, '*')],
   ['redactText', redactText],
   ['scrubVerdictString', scrubVerdictString],
   ['scrubCodeLine', scrubCodeLine],

@@ -1,3 +1,5 @@
+import { mapMatches, maskBesideLinks } from './links.ts'
+
 // These patterns run on untrusted text of any length and must take linear time. Lookbehinds let a run of
 // characters match only from its start, and nothing that can fail follows a nested repetition.
 
@@ -71,6 +73,18 @@ const LINK_SIGNATURE = /([?&](?:sig|signature|x-amz-signature|x-goog-signature)=
 const LOGIN_OPTION =
   /((?<![\w-])(?:-[uU]|--(?:proxy-)?user)[ \t=](?:["']|(?!\d+:\d+(?!\S)))[^\s:"']{1,64}:)(?!\/\/)(?:(?<="[^\s:"']{1,64}:)[^"\n]+|(?<='[^\s:"']{1,64}:)[^'\n]+|[^\s"']+)/g
 
+/**
+ * The passcode in an invitation to a video call, which is there to be passed on: "/j/8123456789?pwd=…", or right after
+ * the meeting's number. After another number, such as a customer's, it is the password of an account.
+ */
+export const MEETING_PASSCODE = new RegExp(
+  [
+    String.raw`(?<=\/j\/\d{9,12}\?)pwd=[\w.-]+`,
+    String.raw`\bmeeting[ -]?(?:id|number|no\.?)(?: \([^()\n]{1,20}\))?[:#\s]{1,4}\d(?:[ -]?\d){8,14}[\s,;|]{1,4}(?:meeting )?pass(?:code|word)[:\s]{1,4}\S{4,16}(?!\S)`,
+  ].join('|'),
+  'gi',
+)
+
 const CODE_NAME = String.raw`(?:(?:verification|security|confirmation|authentication|log-?in|sign-?in|one-time|2fa|recovery|backup)[ -](?:pass)?code|(?:bestätigungs|sicherheits|verifizierungs)code|your code|\botp)`
 const CODE_DIGITS = String.raw`(?<!\d)\d(?:[ -]?\d){3,7}(?![\w-]|[.,]\d)`
 /**
@@ -142,12 +156,23 @@ function maskRandomKeys(text: string, mark: string): string {
   return text.replace(BASE64_KEY, mask).replace(ENTROPIC_TOKEN, mask)
 }
 
-/** Replaces every private key, token, key and secret field value with `mark`. */
-export function maskSecrets(text: string, mark: string): string {
+function maskAll(text: string, mark: string, maskKeys: (text: string, mark: string) => string): string {
   let masked = text.replace(PEM_BLOCK, mark).replace(JWT, mark)
   masked = maskAuthorization(masked, mark).replace(VENDOR_KEY, mark)
-  return maskSecretFields(maskRandomKeys(masked, mark), mark)
+  return maskSecretFields(maskKeys(masked, mark), mark)
 }
+
+/** Replaces every private key, token, key and secret field value with `mark`. */
+export const maskSecrets = (text: string, mark: string): string => maskAll(text, mark, maskRandomKeys)
+
+/** The same for a text that the user gets back: its links still work, and so do its invitations. */
+export const maskSecretsForUser = (text: string, mark: string): string =>
+  mapMatches(
+    text,
+    MEETING_PASSCODE,
+    (invitation) => invitation,
+    (part) => maskAll(part, mark, (keys) => maskBesideLinks(keys, (each) => maskRandomKeys(each, mark))),
+  )
 
 /** The text without private keys, tokens, keys and the values of secret fields. */
 export function redactSecretShapes(text: string): string {

@@ -1,4 +1,4 @@
-import { maskSecrets } from '../../redaction/scrub/shapes.ts'
+import { maskSecretsForUser } from '../../redaction/scrub/shapes.ts'
 import { oneLine } from '../../util/one-line.ts'
 import { phrase } from '../../util/phrase-pattern.ts'
 import { trimStartChars } from '../../util/trim-chars.ts'
@@ -77,7 +77,7 @@ function plainSummary(summary: string): string {
     .replace(/\\r\\n|\\n|\\r|\r\n?/g, '\n')
     .replaceAll('\\t', ' ')
     .replace(FENCED_BLOCK_RE, ' ')
-  const masked = maskSecrets(lines, REDACTED)
+  const masked = maskSecretsForUser(lines, REDACTED)
     .replace(/ ?[=:] ?\[redacted\]/g, '')
     .replaceAll(REDACTED, 'a secret')
   const written = speakableQuotes(masked).replace(TABLE_ROW_RE, '').replace(HEADING_RE, '')

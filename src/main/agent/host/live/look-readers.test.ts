@@ -24,6 +24,24 @@ test.each([
 })
 
 test.each([
+  ['https://shop.example/?id=48213', ['https://shop.example/?id=48213', 'https://shop.example/help']],
+  ['https://shop.example/reset?token=aB3dE5fG7h', ['https://shop.example/help']],
+  [
+    'https://shop.example/a?id=1&token=abc',
+    ['https://shop.example/a?id=1&token=[hidden-secret]', 'https://shop.example/help'],
+  ],
+])('returns the links of %s', async (url, links) => {
+  const deps = {
+    userFront: async () => ({ app: 'Safari', url }),
+    browsers: { pageLinks: async () => [{ label: 'Help', url: 'https://shop.example/help' }] },
+    perception: { capture: {} },
+    accessibility: {},
+  } as unknown as Parameters<typeof createLookReaders>[0]
+  const found = await createLookReaders(deps).pageLinks(new AbortController().signal)
+  expect(found.map((link) => link.url)).toEqual(links)
+})
+
+test.each([
   [true, 'capture_failed'],
   [false, 'screen_recording'],
 ])('tells why there is no picture, with a permission that still holds: %s', async (holds, none) => {

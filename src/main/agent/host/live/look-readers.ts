@@ -1,5 +1,8 @@
+import type { PageLink } from '../../../../shared/page-text/link-lines.ts'
 import { redactUrl } from '../../../../shared/redaction/redact.ts'
-import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { grantsAccess } from '../../../../shared/redaction/scrub/links.ts'
+import { HIDDEN_SECRET, maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { maskSecretsForUser } from '../../../../shared/redaction/scrub/shapes.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import type { Browsers } from '../../../browsers/install.ts'
@@ -27,6 +30,8 @@ import { documentText } from './document-text.ts'
 import type { AskFootprints } from './footprints.ts'
 
 const MAX_LINKS = 220
+/** A longer address would leave no room for the page's other links. */
+const PAGE_ADDRESS_MAX = 2000
 /** The longest wait for a page that has loaded and keeps changing. */
 const LIVE_PAGE_MS = 800
 /** Browsers animate a page key's scroll. */
@@ -39,6 +44,12 @@ const PRIVATE_SKIPS: readonly unknown[] = [
   'unplaceable_secure_row',
   'browser_no_url',
 ]
+
+/** The page's own address, for the user to pass on. The Situation has it without its query and ids. */
+const linkToPage = (url: string): PageLink[] =>
+  url.length > PAGE_ADDRESS_MAX || grantsAccess(url)
+    ? []
+    : [{ label: 'this page itself', url: maskSecretsForUser(url, HIDDEN_SECRET) }]
 
 interface LookReadersDeps {
   isMac: boolean
@@ -136,11 +147,13 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     textMarkers: async (signal) => markersOf((await userFront()) ?? {}, signal),
 
     async pageLinks(signal) {
-      const { app = '' } = (isMac && (await userFront())) || {}
-      const scripted = await deps.browsers.pageLinks(app)
-      if (scripted) return scripted
+      const { app = '', url = '' } = (await userFront()) ?? {}
+      const page = linkToPage(url)
+      const scripted = await deps.browsers.pageLinks(isMac ? app : '')
+      if (scripted) return [...page, ...scripted]
       const { elements } = await findElements({ role: 'AXLink', limit: MAX_LINKS }, signal)
-      return elements.map(({ label, url }) => ({ label: textOr(label, ''), url: textOr(url, '') }))
+      const links = elements.map(({ label, url }) => ({ label: textOr(label, ''), url: textOr(url, '') }))
+      return [...page, ...links]
     },
 
     async axFind(query, signal) {

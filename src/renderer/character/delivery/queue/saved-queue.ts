@@ -1,6 +1,6 @@
 import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { REDACTED } from '../../../../shared/redaction/redact.ts'
-import { maskSecrets } from '../../../../shared/redaction/scrub/shapes.ts'
+import { maskSecretsForUser } from '../../../../shared/redaction/scrub/shapes.ts'
 import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import type { PageStorage } from '../../../shared/memory/store/backing.ts'
 import { type CardBridge, fileAsCards } from '../cards.ts'
@@ -32,7 +32,7 @@ export class SavedQueue {
   save(beats: readonly DeliveryBeat[]): void {
     const rows = [...this.#restored, ...beats.filter(({ kind }) => kind !== 'reply')].map((beat) => ({
       ...beat,
-      text: maskSecrets(beat.text, REDACTED),
+      text: maskSecretsForUser(beat.text, REDACTED),
     }))
     try {
       if (rows.length > 0) this.#storage.setItem(DELIVERY_QUEUE_KEY, JSON.stringify(rows))

@@ -1,4 +1,4 @@
-import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
+import { maskToldSecretsForUser } from '../../../../shared/memory/looks-secret.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { About } from '../../../shared/conversation/transcript.ts'
 import type { TurnDetails } from '../../../shared/work-sessions/session.ts'
@@ -46,7 +46,7 @@ export function createConversationRecord({
       return
     }
     const user = userId()
-    const ask = maskToldSecrets(task.userAsk)
+    const ask = maskToldSecretsForUser(task.userAsk)
     if (user) appendToConversationRing(storage, user, { ask, outcome, ok, steps: task.history, answer })
     try {
       sessions.sessionRecordTurn(outcome, ok, details)

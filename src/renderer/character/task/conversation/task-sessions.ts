@@ -1,6 +1,6 @@
 import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
 import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
-import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
+import { maskToldSecretsForUser } from '../../../../shared/memory/looks-secret.ts'
 import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { BARE_DEIXIS_RE } from '../../../../shared/replies/short-lines.ts'
 import { extractUrlsFromText } from '../../../../shared/speech/urls.ts'
@@ -99,7 +99,7 @@ export class TaskSessions {
     this.session = open && joinsOpenSession(ask, open, context) ? store.setActive(open.id) : null
     if (this.session) return
     if (open && open.id === active?.id) store.pauseActive()
-    this.session = store.create(maskToldSecrets(this.#task.shownAsk))
+    this.session = store.create(maskToldSecretsForUser(this.#task.shownAsk))
   }
 
   /** The ids of the asks that were left undone, the latest first. */
@@ -114,7 +114,7 @@ export class TaskSessions {
     { isOpen = !ok, ...details }: TurnDetails & { isOpen?: boolean } = {},
   ): void {
     const { runId, userAsk, taskAskId, earlierAskIds } = this.#task
-    const prompt = maskToldSecrets(userAsk).slice(0, PROMPT_MAX)
+    const prompt = maskToldSecretsForUser(userAsk).slice(0, PROMPT_MAX)
     const key = `${runId}::${prompt}`
     if (!this.session || !prompt || key === this.#sessionTurnKey) return
     this.#sessionTurnKey = key

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { isOnThisComputer } from '../../../../shared/connectors/guide/this-computer.ts'
 import { LOCAL_ACCESS_PREFIX } from '../../../../shared/island/records.ts'
+import { isSecretAsk } from '../../../../shared/safety/secret-ask.ts'
 import { useCopy } from '../../controls/copy.ts'
+import { useOpenUrl } from '../../visuals/evidence-link.tsx'
 import type { AnswerAction } from './actions.ts'
 
 /** The second click of a double click must not confirm a risky action. */
@@ -87,6 +89,7 @@ export function useAnswerActions({ dismiss, onAskMore, onShowHow }: AnswerHandle
   const [askedMore, setAskedMore] = useState(false)
   const [pickedLink, setPickedLink] = useState<string>()
   const { copied, copy } = useCopy(COPIED_MS)
+  const { openUrl, failure: linkFailure } = useOpenUrl()
 
   async function launch({ call, log, notes }: Launch): Promise<void> {
     if (!call) return setNote(notes.unavailable ?? notes.failed)
@@ -140,6 +143,11 @@ export function useAnswerActions({ dismiss, onAskMore, onShowHow }: AnswerHandle
         break
       case 'open':
         if (pickedLink !== undefined) break
+        // As an ask, the address of a "Confirm" would be refused like a typed key.
+        if (action.url && isSecretAsk(ask)) {
+          openUrl(action.url)
+          break
+        }
         setPickedLink(action.url ?? '')
         onShowHow(ask)
         break
@@ -154,6 +162,7 @@ export function useAnswerActions({ dismiss, onAskMore, onShowHow }: AnswerHandle
     launched,
     note,
     pickedLink,
+    linkFailure,
     copied: copied !== undefined,
   }
 }

@@ -1,6 +1,6 @@
 import { currencyHorizonOf } from '../../../../shared/memory/currency.ts'
 import { isCurrent, isStatement, type MemoryDraft, type MemoryItem } from '../../../../shared/memory/item.ts'
-import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
+import { maskToldSecretsForUser } from '../../../../shared/memory/looks-secret.ts'
 import { scopeOf } from '../../../../shared/memory/project.ts'
 import { plainStatement } from '../../../../shared/memory/same-claim.ts'
 import { newMemoryId, sanitize } from '../../../../shared/memory/sanitize.ts'
@@ -15,7 +15,7 @@ function itemOf(draft: MemoryDraft, now: number): MemoryItem | null {
   return sanitize({
     ...draft,
     id: draft.stableId || newMemoryId(),
-    text: maskToldSecrets(text),
+    text: maskToldSecretsForUser(text),
     salience: draft.salience ?? DEFAULT_SALIENCE[draft.source],
     createdAt: now,
     validFrom: now,

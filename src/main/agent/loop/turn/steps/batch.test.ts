@@ -6,7 +6,7 @@ import { createInputHold } from '../../../../desktop/input/input-hold.ts'
 import { decide } from '../../../../safety/gate/rules/decide.ts'
 import type { LoopTool } from '../../tool-contract.ts'
 import type { ConfirmRequest } from '../deps.ts'
-import { fakeClockForTests, plan, startScriptedAsk, step } from '../loop.testing.ts'
+import { answerPlan, fakeClockForTests, plan, startScriptedAsk, step } from '../loop.testing.ts'
 
 fakeClockForTests()
 
@@ -136,6 +136,31 @@ describe('lanes and dependencies', () => {
       ]),
     ])
     expect((await ask.finish()).states).toMatchObject({ writes: 'failed:cut_text', quotes: 'unverified' })
+  })
+
+  it.each([
+    ['in its text', { text: 'WLAN: [hidden-secret]' }],
+    ['in an output that it quotes', { text: '{{out:read}}' }],
+    ['in its input', { input: { params: { text: '[hidden-secret]' } } }],
+    ['in its content item', { content_ref: 'note' }],
+  ])('does not write the mark of a hidden secret %s, and the next plan may say why', async (_name, given) => {
+    const read = step('read', 'look', { input: { receipt: { out: 'Wi-Fi: [hidden-secret]' } } })
+    const interpretation = content('WLAN: [hidden-secret]')
+    const ask = startScriptedAsk([
+      plan([read, step('writes', 'computer', { ...given, after: ['read'] })], { interpretation }),
+      answerPlan('I left the note alone: "[hidden-secret]" is a password.'),
+    ])
+    expect(await ask.finish()).toMatchObject({
+      states: { writes: 'blocked:hidden_secret', reply: 'verified' },
+      turns: 2,
+    })
+    expect(ask.activity).not.toContain('+writes')
+  })
+
+  it('writes the mark of a hidden secret when the ask contains it', async () => {
+    const writes = step('writes', 'computer', { text: 'Type [hidden-secret]' })
+    const ask = startScriptedAsk([plan([writes])], { request: { said: 'type "[hidden-secret]"' } })
+    expect((await ask.finish()).states).toEqual({ writes: 'verified' })
   })
 
   it('writes the output of an earlier turn’s read that its content names as the source', async () => {

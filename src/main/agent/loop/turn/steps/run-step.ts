@@ -4,6 +4,7 @@ import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { referenceTo, resolveRefs, resolveRefsDeep } from '../../../../../shared/loop/plan/references.ts'
 import type { CheckSpec } from '../../../../../shared/loop/plan/wire-plan.ts'
 import type { StepResult } from '../../../../../shared/loop/steps.ts'
+import { HIDDEN_SECRET } from '../../../../../shared/redaction/scrub/screen.ts'
 import { asObject, textOr } from '../../../../../shared/util/json.ts'
 import { reportError } from '../../../../logging/error-reports.ts'
 import { withoutOrder } from '../../plan/ordered-by-user.ts'
@@ -65,6 +66,14 @@ function quotedPart({ state }: Ask, step: LoopStep): string | undefined {
     if (data?.part?.next && quotes.includes(referenceTo(id)))
       return `nothing was done: the output of ${id} ends before ${data.part.unit} ${data.part.next} of a longer document, so it would be written without its rest`
   return undefined
+}
+
+const HIDDEN_TEXT = `nothing was done: ${HIDDEN_SECRET} stands for words that you may not read, and a step that contains it would write it over them. Change only what stands around them, or leave the text as it is and say why. In a new text, leave a gap and say so`
+
+/** Whether the step would write the mark of a hidden secret, which the ask does not itself contain. */
+function writesHiddenSecret({ input, state }: Ask, step: LoopStep): boolean {
+  if (step.tool === 'answer' || step.tool === 'guide' || input.said.includes(HIDDEN_SECRET)) return false
+  return [writtenByStep(step), contentTextOf(step, state.interp)].some((text) => text.includes(HIDDEN_SECRET))
 }
 
 async function callTool({ deps, stops }: Ask, tool: LoopTool, context: ToolRunContext): Promise<ToolReceipt> {
@@ -190,6 +199,7 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
   }
   const part = quotedPart(ask, planned)
   if (part) return notRun(planned, 'failed', 'cut_text', part)
+  if (writesHiddenSecret(ask, filled.step)) return notRun(planned, 'blocked', 'hidden_secret', HIDDEN_TEXT)
   const effect = relayEffect(filled.step, situation.sessions, state.interp, situation.windows)
   const step = { ...filled.step, effect }
   if (!isClarifyingStep(step)) markModifying(ask)
