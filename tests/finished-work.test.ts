@@ -109,6 +109,34 @@ it('says that a fix waits, and puts it in and takes it out again when told to', 
   expect(readFileSync(join(shop, 'totals.js'), 'utf8')).toBe(BUG)
 })
 
+it('puts a fix in for words that are typed after a click on the line that tells of it', async () => {
+  const till = await project('till', { 'till.js': 'net' })
+  const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
+  jarn.model.queue(
+    {
+      kind: 'worker',
+      holdUntil,
+      calls: [{ name: 'write_file', input: { path: 'till.js', content: 'gross' } }],
+    },
+    { kind: 'worker', text: 'The till adds the tax.\n[done]' },
+  )
+  await jarn.press('Chat', '#dock')
+  await soon(() => jarn.onScreen('document.activeElement.ariaLabel')).toBe('Message')
+  await jarn.ask('In the background, fix the failing test in till')
+  await soon(jarn.island).toContain('in the background')
+  await jarn.press('Close', 'island.html')
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+  release()
+  const line = () =>
+    jarn.run<string>('island.html', `document.querySelector('[role=status] button')?.innerText ?? ''`)
+  await soon(line).toContain('wait for “Apply”')
+  await jarn.press(await line(), 'island.html')
+  await soon(() => jarn.run('island.html', 'document.hasFocus()')).toBe(true)
+  await jarn.person.call('typeText', { text: 'apply the changes' })
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(() => changesIn(till)).toBe(' M till.js\n')
+})
+
 it('lets the worker go on in its copy when the user wants the result otherwise', async () => {
   const folder = await project('search', { 'search.js': 'every page' })
   const planned = (action: string, text: string) => {

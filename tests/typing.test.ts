@@ -10,6 +10,16 @@ const jarn = jarnForTests()
 const note = () => jarn.onScreen<string>(`document.querySelector('[data-app=Notes] textarea').value`)
 const message = () => jarn.onScreen<string>(`document.querySelector('[data-app=Chat] input').value`)
 const type = (text: string) => jarn.person.call('typeText', { text })
+const hasKeyboard = () => jarn.run('island.html', 'document.hasFocus()')
+/** What is in the island's field that has the cursor. */
+const written = () => jarn.run<string>('island.html', 'document.activeElement.value ?? ""')
+/** Moves the pointer over the desktop for some seconds. */
+async function movePointer(): Promise<void> {
+  for (let x = 300; x < 600; x += 10) {
+    await jarn.person.call('movePointer', { x, y: 600 })
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+}
 const field = () =>
   jarn.run<string>('island.html', `document.querySelector('[placeholder^="Ask Jarn"]').value`)
 
@@ -89,15 +99,13 @@ it('keeps an attached file and a timer that has ended in sight', async () => {
 })
 
 it('has the keyboard with the answer to a typed ask, and returns it when the answer closes', async () => {
-  const hasKeyboard = () => jarn.run('island.html', 'document.hasFocus()')
-  const followUp = () => jarn.run<string>('island.html', 'document.activeElement.value ?? ""')
   await jarn.press('Chat', '#dock')
   await soon(() => jarn.onScreen('document.activeElement.ariaLabel')).toBe('Message')
   await jarn.ask('what is 12 * 7')
   await soon(jarn.island).toContain('84')
   await soon(hasKeyboard).toBe(true)
   await type('and more')
-  await soon(followUp).toBe('and more')
+  await soon(written).toBe('and more')
   await jarn.person.call('pressKeys', { keys: 'escape' })
   await type('hello')
   await soon(message).toBe('hello')
@@ -117,10 +125,70 @@ it('has the keyboard with the answer to a typed ask, and returns it when the ans
   // The system tells the age of the last input in whole seconds.
   await new Promise((resolve) => setTimeout(resolve, 2000))
   await type(' and')
+  await jarn.person.call('movePointer', { x: 300, y: 600 })
   planning.resolve()
   await soon(jarn.island).toContain('It is Lima.')
   await type(' again')
   await soon(message).toBe('hello again and again')
+})
+
+it('takes every word that is typed below quick answers, and after moves of the pointer', async () => {
+  await jarn.press('Chat', '#dock')
+  await soon(() => jarn.onScreen('document.activeElement.ariaLabel')).toBe('Message')
+  const before = await message()
+  await jarn.ask('what is 12 * 2')
+  for (let times = 3; times <= 11; times++) {
+    await soon(jarn.island).toContain(`${12 * (times - 1)}`)
+    await soon(hasKeyboard).toBe(true)
+    await type(`what is 12 * ${times}`)
+    await soon(written).toBe(`what is 12 * ${times}`)
+    await jarn.person.call('pressKeys', { keys: 'enter' })
+  }
+  await soon(jarn.island).toContain('132')
+
+  const springfield = 'How many people live in Springfield?'
+  const question = 'Which Springfield do you mean?'
+  const clarify = { interpretation: emptyInterpretation('clarify', 'answer'), ask: { question, options: [] } }
+  for (const [words, reply, shown] of [
+    [springfield, { json: wirePlan(clarify) }, question],
+    ['Oregon', answerWith('About 62,000 people.'), 'About 62,000 people.'],
+  ] as const) {
+    const planning = Promise.withResolvers<void>()
+    jarn.model.queue({ ...reply, holdUntil: planning.promise })
+    await soon(hasKeyboard).toBe(true)
+    await type(words)
+    await soon(written).toBe(words)
+    await jarn.person.call('pressKeys', { keys: 'enter' })
+    await movePointer()
+    planning.resolve()
+    await soon(jarn.island).toContain(shown)
+  }
+  await soon(hasKeyboard).toBe(true)
+  expect(await message()).toBe(before)
+})
+
+it('sends no message for a reply that begins with a digit', async () => {
+  const sent = () => jarn.onScreen<string>(`document.querySelector('[data-app=Chat] .log').innerText`)
+  const clear = async () => {
+    for (const keys of ['cmd+a', 'backspace']) await jarn.person.call('pressKeys', { keys })
+  }
+  await jarn.press('Chat', '#dock')
+  await soon(() => jarn.onScreen('document.activeElement.ariaLabel')).toBe('Message')
+  await clear()
+  const before = await sent()
+  await jarn.ask('send hello in Chat')
+  await soon(jarn.cardButtons).toBeDefined()
+  await soon(hasKeyboard).toBe(true)
+  // Keys that are pressed right after the card has come up may be meant for another app.
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  await type('11 is better')
+  await soon(written).toBe('11 is better')
+  await clear()
+  await type('1')
+  await soon(written).toBe('1')
+  expect([await sent(), await message()]).toEqual([before, 'hello'])
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(sent).toContain('You\nhello')
 })
 
 it('asks back without taking the keys from a message, and has the keyboard with the answer to the reply', async () => {

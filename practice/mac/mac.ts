@@ -132,17 +132,20 @@ export async function startMac(deps: MacDeps) {
   const input = createInput({
     devtools,
     screen: screen.session,
-    acted(who, pointer) {
+    acted(who, pointer, isMove) {
       pointed(pointer)
-      if (who === 'person') personActed(Date.now(), pointer)
       // A real Mac counts what programs send, too.
-      else state.change({ lastInputAt: Date.now() })
+      const at = Date.now()
+      if (isMove) state.change({ lastInputAt: at })
+      else if (who === 'person') personPressed(at, pointer)
+      else state.change({ lastInputAt: at, lastPressAt: at })
     },
     used: (_who, use) => helper.pointerUsed(use),
   })
 
-  function personActed(at: number, pointer: Point | null) {
-    state.change({ lastInputAt: at, personActedAt: at, lastInputKind: pointer ? 'pointer' : 'key' })
+  function personPressed(at: number, pointer: Point | null) {
+    const lastInputKind = pointer ? 'pointer' : 'key'
+    state.change({ lastInputAt: at, lastPressAt: at, personActedAt: at, lastInputKind })
   }
 
   function pointed(pointer: Point | null) {
@@ -169,7 +172,10 @@ export async function startMac(deps: MacDeps) {
     } else if (news.kind === 'state') state.change(news.change)
     else if (news.kind === 'front') {
       // On a busy machine, the click that brings an app forward may have begun long ago.
-      if (input.isActing('person')) state.change({ lastInputAt: Date.now(), personActedAt: Date.now() })
+      if (input.isPressing('person')) {
+        const at = Date.now()
+        state.change({ lastInputAt: at, lastPressAt: at, personActedAt: at })
+      }
       state.change({ frontApp: news.app })
     } else if (news.kind === 'permission') permissions.set(news.permission, news.word)
     else if (news.kind === 'tray-chosen') trayOwner?.tell('trayChosen', { label: news.label })
@@ -198,7 +204,8 @@ export async function startMac(deps: MacDeps) {
       if (pointer)
         pointedOwner = session === screen.session ? 'screen' : (frames.at(session)?.number ?? 'site')
       if (input.caused(at)) return
-      personActed(Math.round(at), pointer)
+      if (pointer && !news.use) state.change({ lastInputAt: Math.round(at) })
+      else personPressed(Math.round(at), pointer)
       pointed(pointer && { x: pointer.x - origin.x, y: pointer.y - origin.y })
       if (news.use) void helper.pointerUsed({ kind: news.use, ...state.facts().pointer })
     }

@@ -15,9 +15,11 @@ export type MacFacts = MacState &
   Omit<ShownState, keyof MacState> & {
     /** The name of the app in front. */
     frontApp: string
-    /** When the person last used the keyboard or the pointer, in milliseconds since 1970. */
+    /** When the person or Jarn last used a key, a button or the wheel, in milliseconds since 1970. */
+    lastPressAt: number
+    /** When the person last did so. Moves of the pointer don't count. */
     personActedAt: number
-    /** The device that the person last used. */
+    /** The device with which they did it. */
     lastInputKind: 'pointer' | 'key'
     /** Whether a wireless headset is connected. */
     headset: boolean
@@ -25,7 +27,8 @@ export type MacFacts = MacState &
 
 /** The part of a change that is mirrored to Jarn. */
 export function mirroredOf<T extends Partial<MacFacts>>(facts: T) {
-  const { appearance, asleep, cutout, frontApp, headset, personActedAt, lastInputKind, ...mirrored } = facts
+  const { appearance, asleep, cutout, frontApp, headset, ...others } = facts
+  const { lastPressAt, personActedAt, lastInputKind, ...mirrored } = others
   return mirrored
 }
 
@@ -45,6 +48,7 @@ export function keepState(folder: string, size: { width: number; height: number 
     displays: [{ ...builtInDisplay, bounds, workArea: bounds, scaleFactor: 1 }],
     pointer: { x: size.width / 2, y: size.height / 2 },
     lastInputAt: Date.now(),
+    lastPressAt: Date.now(),
     personActedAt: 0,
     frontApp: '',
     lastInputKind: 'pointer',

@@ -29,8 +29,8 @@ export interface InputDeps {
   devtools: DevTools
   /** The session of the screen's page. */
   screen: string
-  /** Called at every input, with the pointer's position. */
-  acted(who: Who, pointer: Point | null): void
+  /** Called at every input, with the pointer's position, and whether it only moves the pointer. */
+  acted(who: Who, pointer: Point | null, isMove: boolean): void
   /** Called for each scroll, and for each click while its button is still down. */
   used(who: Who, use: PointerUse): Promise<unknown>
 }
@@ -75,12 +75,13 @@ function editingCommands({ code, meta, ctrl, alt, shift }: Chord): string[] {
 export function createInput({ devtools, screen, acted, used }: InputDeps): Input & {
   /** Whether an event of this time, in milliseconds since 1970, came from here and not from a real device. */
   caused(at: number): boolean
-  /** Whether an input of theirs is still being handled. What it caused can be reported just after its end. */
-  isActing(who: Who): boolean
+  /** Whether a press of theirs is still being handled. What it caused can be reported just after its end. */
+  isPressing(who: Who): boolean
 } {
-  const acting: Who[] = []
+  const pressing: Who[] = []
+  let moves = 0
   let endedAt = 0
-  let lastActor: Who | undefined
+  let lastPress: { who: Who; endedAt: number } | undefined
   let held = 0
 
   let pageGone = Promise.withResolvers<void>()
@@ -96,14 +97,14 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
     Promise.race([devtools.send(`Input.${method}`, { ...event }, screen), pageGone.promise])
 
   async function act<T>(who: Who, pointer: Point | null, events: () => Promise<T>): Promise<T> {
-    acting.push(who)
-    acted(who, pointer)
+    pressing.push(who)
+    acted(who, pointer, false)
     try {
       return await events()
     } finally {
-      acting.splice(acting.indexOf(who), 1)
+      pressing.splice(pressing.indexOf(who), 1)
       endedAt = Date.now()
-      lastActor = who
+      lastPress = { who, endedAt }
     }
   }
 
@@ -149,9 +150,19 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
   }
 
   return {
-    caused: (at) => acting.length > 0 || at <= endedAt,
-    isActing: (who) => acting.includes(who) || (who === lastActor && Date.now() - endedAt < REPORT_MS),
-    movePointer: (who, to) => act(who, to, () => move(to)),
+    caused: (at) => pressing.length + moves > 0 || at <= endedAt,
+    isPressing: (who) =>
+      pressing.includes(who) || (who === lastPress?.who && Date.now() - lastPress.endedAt < REPORT_MS),
+    async movePointer(who, to) {
+      moves++
+      acted(who, to, true)
+      try {
+        await move(to)
+      } finally {
+        moves--
+        endedAt = Date.now()
+      }
+    },
     pressButton: (who, at, button = 'left', count = 1) =>
       act(who, at, async () => {
         await move(at)
@@ -165,10 +176,10 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
         for (let click = 1; click <= count; click++) {
           if (click > 1 && who === 'person') await sleep(NEXT_CLICK_MS)
           // On a busy machine the press and the release are far apart, and either can bring an app forward.
-          acted(who, at)
+          acted(who, at, false)
           await pressAt(at, button, click, bitsOf(held))
           await used(who, { kind: 'click', x: at.x, y: at.y })
-          acted(who, at)
+          acted(who, at, false)
           await releaseAt(at, button, click, bitsOf(held))
         }
       }),

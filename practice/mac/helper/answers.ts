@@ -22,6 +22,7 @@ import { runTool, systemTools } from './system-tools.ts'
 /** The commands that change nothing on the screen. */
 const READ_COMMANDS = new Set([
   ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
+  'lastinput',
   ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
   ...['screen_glance', 'screen_picture', 'ocr', 'automation'],
   ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],
@@ -80,7 +81,8 @@ export function createHelper(mac: MacForHelper) {
   let told: Promise<unknown> = Promise.resolve()
   mac.onChange((change) => {
     const at = Date.now()
-    if (change.frontApp !== undefined || change.personActedAt !== undefined) screenMayChange()
+    const { frontApp, personActedAt, pointer } = change
+    if ([frontApp, personActedAt, pointer].some((each) => each !== undefined)) screenMayChange()
     if (watchers.size > 0) told = told.then(() => tellWatchers(change, at)).catch(() => {})
   })
 

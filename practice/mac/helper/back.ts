@@ -53,6 +53,7 @@ export function createPracticeBack(
     ...(system === 'win32'
       ? { desktopstate: createDesktopState(mac, sight), saveprompt: createSavePrompt(mac, sight) }
       : {
+          lastinput: () => ({ ok: true, idleMs: Date.now() - mac.state().lastPressAt }),
           audiocap: createSoundCapture(mac),
           ffwin: createFirefoxCommand({
             firefox: createFirefoxBack(mac.firefox),

@@ -578,6 +578,7 @@ test('answers without the permission instead of waiting for it', async () => {
   state.trusted = false
   expect(await run(['typeraw', 'x'])).toEqual({ ok: false, error: 'not-trusted' })
   expect(await run(['frontapp'])).toMatchObject({ name: 'Notes', bundle: 'com.example.notes' })
+  expect(await run(['lastinput'])).toEqual({ ok: true, idleMs: 10_000 })
   expect(await run(['permcheck'])).toMatchObject({ ax: 'denied', screen: 'granted', input: 'denied' })
   expect(await run(['listwindows'])).toMatchObject({ axTrusted: false, windows: [{ id: 41 }, { id: 42 }] })
 })

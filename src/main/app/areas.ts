@@ -198,7 +198,7 @@ export function installAreas(deps: AreasDeps) {
     trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
     synthInputHot: () => input.synthPointerHot(),
     watchUntouched: () => perception.watchUntouched(),
-    isUserActiveSince: (time) => perception.isUserActiveSince(time),
+    isPressingSince: (time) => perception.isPressingSince(time),
   })
   const connectionsWindow = installConnectionsWindow({ ...base, surfaces })
   installDictation({ ...base, surfaces })

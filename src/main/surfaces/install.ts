@@ -54,7 +54,7 @@ interface SurfacesDeps extends Omit<HelperSpawner, 'os'> {
   }
   synthInputHot(): boolean
   watchUntouched(): () => Promise<boolean>
-  isUserActiveSince(time: number): boolean
+  isPressingSince(time: number): Promise<boolean>
 }
 
 export type Surfaces = ReturnType<typeof installSurfaces>
@@ -98,7 +98,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     isDebugRun,
     synthInputHot: deps.synthInputHot,
     watchUntouched: deps.watchUntouched,
-    isUserActiveSince: deps.isUserActiveSince,
+    isPressingSince: deps.isPressingSince,
     setupDisplay: setup.stageDisplay,
     setupWindowOnScreen: () => setup.getStageWindow()?.isVisible() ?? false,
     // What the setup shows is no task of the user's.

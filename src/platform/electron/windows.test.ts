@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import type { Input } from 'electron'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { WindowOptions } from '../windows.ts'
 import { readBootArguments } from './boot-arguments.ts'
@@ -136,6 +137,34 @@ it.each([
   expect(focused).toHaveBeenCalledTimes(source === 'window' ? 1 : 0)
   native.webContents.emit('focus')
   expect(focused).toHaveBeenCalledTimes(1)
+})
+
+it.each<[string, string, boolean, Partial<Input>, boolean]>([
+  ['Command + Q in a panel', 'darwin', true, { key: 'q' }, true],
+  ['Command + Q on a Russian keyboard', 'darwin', true, { key: 'й' }, true],
+  [
+    'Command + Q on a French keyboard, where it lies elsewhere',
+    'darwin',
+    true,
+    { key: 'q', code: 'KeyA' },
+    true,
+  ],
+  ['Command + A on a French keyboard', 'darwin', true, { key: 'a' }, false],
+  ['Command + C', 'darwin', true, { key: 'c', code: 'KeyC' }, false],
+  ['a "q" that is typed', 'darwin', true, { key: 'q', meta: false }, false],
+  ['Command + Q in an ordinary window', 'darwin', false, { key: 'q' }, false],
+  ['the Windows key and Q', 'win32', true, { key: 'q' }, false],
+])('keeps from the menu or not: %s', (_keys, system, panel, input, isKept) => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue(system as NodeJS.Platform)
+  const { native } = create({ panel })
+  const event = { preventDefault: vi.fn() }
+  native.webContents.emit('before-input-event', event, {
+    type: 'keyDown',
+    code: 'KeyQ',
+    meta: true,
+    ...input,
+  })
+  expect(event.preventDefault).toHaveBeenCalledTimes(isKept ? 1 : 0)
 })
 
 it('ignores calls after the window is destroyed', () => {

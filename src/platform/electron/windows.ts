@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
+import { BrowserWindow, type BrowserWindowConstructorOptions, type Event, type Input } from 'electron'
 import { definedFields } from '../../shared/util/present.ts'
 import { isPageAddress, pageAddress } from '../page-scheme.ts'
 import type { Rectangle } from '../screen.ts'
@@ -65,6 +65,9 @@ function whole({ x, y, width, height }: Partial<Rectangle>): Partial<Rectangle> 
 /** On some systems Electron's "moved" and "resized" do not fire for programmatic changes. */
 const nativeEvents: Partial<Record<keyof WindowEvents, string>> = { moved: 'move', resized: 'resize' }
 
+/** With Command, these quit, close, hide and minimize by the application's menu. */
+const MENU_KEYS = new Set(['Q', 'W', 'H', 'M'])
+
 function adapt(native: BrowserWindow, options: WindowOptions, note: NoteWindow): AppWindow {
   const { page, panel = false, show = true, skipTaskbar = false } = options
   const alive = whileAlive(native)
@@ -95,6 +98,15 @@ function adapt(native: BrowserWindow, options: WindowOptions, note: NoteWindow):
   /** macOS passes the focus on to the page of the main window, which a panel can't be. */
   function focusPage(): void {
     if (isMacPanel && isVisible()) native.webContents.focus()
+  }
+
+  // A panel gets the keys without its application becoming active. The user means the application in the menu bar.
+  if (isMacPanel) {
+    listen(native.webContents, 'before-input-event', (event: Event, { meta, key, code }: Input) => {
+      // Other alphabets have their Latin letters on these keys.
+      const letter = /^[a-z]$/i.test(key) ? key.toUpperCase() : code.replace('Key', '')
+      if (meta && MENU_KEYS.has(letter)) event.preventDefault()
+    })
   }
 
   let clickThrough = { on: false, forwardMoves: false }

@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../tests/soon.testing.ts'
 import { sampleSession } from '../../shared/coding/session.testing.ts'
@@ -213,11 +213,30 @@ it('leaves with the answer that it shows, also when the cancelled task clears it
   await soon(shownMode).toBe('panel')
 })
 
-it('opens the tasks at a click on the line that one has finished', async () => {
-  await showIsland({ sessionPeek: 'shop finished. Its changes wait for “Apply”.' })
+it('opens the tasks at a click on the line that one has finished, and takes the next ask', async () => {
+  const main = await showIsland({ sessionPeek: 'shop finished. Its changes wait for “Apply”.' })
   await button('shop finished. Its changes wait for “Apply”.').click()
   await expect.element(page.getByRole('tab', { name: 'Tasks', selected: true })).toBeVisible()
+  expect(main.calls(island, 'jarn:island:nudgeFocus')).toContainEqual([true])
+  await expect.element(askField).toHaveFocus()
 })
+
+it.each<[string, boolean, IslandState]>([
+  ['below an answer', true, { answer: 'Noon. `date`' }],
+  ['in a strip without a field', false, { active: true }],
+])(
+  'leaves the cursor where it is at a press on a notice %s, and takes the keyboard: %s',
+  async (_where, taken, state) => {
+    const main = await showIsland({ ...state, voiceNotice: 'shop finished.' })
+    document.querySelector<HTMLElement>('.notch-view textarea')?.focus()
+    const focused = document.activeElement
+    vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+    onTestFinished(() => void vi.restoreAllMocks())
+    await page.getByText('shop finished.').click()
+    expect(document.activeElement).toBe(focused)
+    expect(main.calls(island, 'jarn:island:nudgeFocus')).toEqual(taken ? [[true]] : [])
+  },
+)
 
 it('shows nothing of the last ask or answer after a reset', async () => {
   const main = await showIsland({

@@ -216,6 +216,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
             cutout={safeArea.halfWidth > 0}
             answer={facts.ordinaryAnswer ? facts.answerText : ''}
             onOpenPeek={() => {
+              void window.jarnIsland.nudgeFocus(true)
               dispatch({ kind: 'expand' })
               dispatch({ kind: 'open live', id: undefined })
             }}

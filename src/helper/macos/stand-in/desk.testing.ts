@@ -448,7 +448,8 @@ export function createDesk(apps: StandInApp[]) {
     CGEventSourceKeyState: (_state: number, key: number) => state.held.includes(key),
     CGEventSourceCounterForEventType: (_state: number, type: number) =>
       type === 12 ? state.modifierChanges : state.presses,
-    CGEventSourceSecondsSinceLastEventType: () => 10,
+    // The pointer is moving.
+    CGEventSourceSecondsSinceLastEventType: (_state: number, type: number) => (type === 5 ? 0 : 10),
     CGEventCreate: () => event({ at: state.pointer }),
     CGEventGetLocation: (ref: Ref) => (find(ref).content as EventContent).at,
     CGEventCreateKeyboardEvent: (_source: Ref, key: number, down: boolean) => event({ key, down }),

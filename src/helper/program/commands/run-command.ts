@@ -15,6 +15,7 @@ import { createAppCommands, createWindowChangeCommands, createWindowCommands } f
 /** These need no permission to control other apps, or refuse in their own way without it. */
 const FREE_COMMANDS = new Set([
   ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
+  'lastinput',
   ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
   ...['ocr', 'automation', 'ffwin'],
   // It answers with a sentence where the permission is missing.

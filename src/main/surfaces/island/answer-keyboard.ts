@@ -6,8 +6,15 @@ interface AnswerKeyboardDeps {
   keyboard: Keyboard
   /** Returns a function that tells whether anybody has used the computer since. */
   watchUntouched(): () => Promise<boolean>
-  /** Whether the user is pressing keys or buttons now, and not only since before this time. */
-  isUserActiveSince(time: number): boolean
+  /** Whether the user is typing or clicking now, and not only since before this time. */
+  isPressingSince(time: number): Promise<boolean>
+}
+
+interface TypedAsk {
+  isUntouched(): Promise<boolean>
+  hasAnswer: boolean
+  /** The island has taken the keyboard with the answer, or left it to the app that the user has turned to. */
+  isDone: boolean
 }
 
 /** The key or press that sent the ask may be reported this much later. */
@@ -21,42 +28,55 @@ export type AnswerKeyboard = ReturnType<typeof createAnswerKeyboard>
  */
 export function createAnswerKeyboard(
   model: IslandModel,
-  { keyboard, watchUntouched, isUserActiveSince }: AnswerKeyboardDeps,
+  { keyboard, watchUntouched, isPressingSince }: AnswerKeyboardDeps,
 ) {
   let askedAt = 0
-  let ask: { isUntouched(): Promise<boolean>; answered: boolean } | undefined
+  let ask: TypedAsk | undefined
 
   const isAnswerShown = () => model.view.mode === 'answer' && visibleWindow(model) !== null
 
+  /** Whether the last typed ask has its answer, and has ended. Until then, Jarn may still type into the user's app. */
+  const hasAnswered = () => ask?.hasAnswer === true && !model.content.active && !model.content.thinking
+
   /** Call when the mode, the content or the window's visibility has changed. */
   async function takeWithAnswer(): Promise<void> {
-    const { active, thinking } = model.content
-    // Until the ask has ended, Jarn may still type into the user's app.
-    if (!ask?.answered || active || thinking || !isAnswerShown()) return
-    const { isUntouched } = ask
-    ask = undefined
-    if ((await isUntouched()) && !ask && isAnswerShown()) keyboard.takeUnasked()
+    const pending = ask
+    const mayTake = () => pending === ask && !pending?.isDone && hasAnswered() && isAnswerShown()
+    if (!pending || !mayTake()) return
+    const isUntouched = await pending.isUntouched()
+    if (!isUntouched) pending.isDone = true
+    // Otherwise the page still reports an earlier view, and its next report looks again.
+    if (!mayTake()) return
+    pending.isDone = true
+    keyboard.takeUnasked()
   }
 
   return {
+    hasAnswered,
     takeWithAnswer,
 
-    /** Whether the user is typing or clicking in another window, where a question would cut a sentence in two. */
-    isUserElsewhere(): boolean {
-      if (model.window?.isFocused() || model.pointer.overIsland) return false
-      return isUserActiveSince(askedAt + SENDING_KEY_MS)
+    /** Call when a question has come up. While the user types in another window, it would cut a sentence in two. */
+    async takeWithQuestion(): Promise<void> {
+      const isAtIsland = model.window?.isFocused() || model.pointer.overIsland
+      if (!isAtIsland && (await isPressingSince(askedAt + SENDING_KEY_MS))) return
+      if (model.view.mode === 'question') keyboard.take()
+    },
+
+    /** Call when the user has pressed another app. */
+    notePressElsewhere(): void {
+      if (ask) ask.isDone = true
     },
 
     /** Call when the user has sent an ask, or the reply to a question, from the island. */
     noteAsk(): void {
       askedAt = Date.now()
-      ask = { isUntouched: watchUntouched(), answered: false }
+      ask = { isUntouched: watchUntouched(), hasAnswer: false, isDone: false }
     },
 
     noteUpdate({ answer, answerVia }: IslandState): void {
       // A background task may report, and a spoken ask may be answered, before the typed one is.
       const isOthers = answerVia?.source === 'background' || answerVia?.source === 'voice'
-      if (ask && answer && !isOthers) ask.answered = true
+      if (ask && answer && !isOthers) ask.hasAnswer = true
       void takeWithAnswer()
     },
   }

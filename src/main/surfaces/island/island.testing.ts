@@ -21,7 +21,7 @@ export function islandForTests(displays?: Display[]) {
     synthInput: false,
     setupOnScreen: false,
     debug: false,
-    untouched: true,
+    untouched: true as boolean | Promise<boolean>,
     activeAt: 0,
   }
   const clickWatchers = new Set<(point: Point) => void>()
@@ -70,7 +70,7 @@ export function islandForTests(displays?: Display[]) {
     isDebugRun: () => world.debug,
     synthInputHot: () => world.synthInput,
     watchUntouched: () => async () => world.untouched,
-    isUserActiveSince: (time) => world.activeAt > time,
+    isPressingSince: async (time) => world.activeAt > time,
     setupDisplay: () => null,
     setupWindowOnScreen: () => world.setupOnScreen,
     onContent() {},

@@ -40,8 +40,8 @@ export interface IslandDeps {
   synthInputHot(): boolean
   /** Returns a function that tells whether anybody has used the computer since. */
   watchUntouched(): () => Promise<boolean>
-  /** Whether the user is pressing keys or buttons now, and not only since before this time. */
-  isUserActiveSince(time: number): boolean
+  /** Whether the user is typing or clicking now, and not only since before this time. */
+  isPressingSince(time: number): Promise<boolean>
   setupDisplay(): Display | null
   setupWindowOnScreen(): boolean
   /** Called with the merged state after every update and reset. */
@@ -69,7 +69,7 @@ export function createIsland(deps: IslandDeps) {
   const answerKeyboard = createAnswerKeyboard(model, {
     keyboard,
     watchUntouched: deps.watchUntouched,
-    isUserActiveSince: deps.isUserActiveSince,
+    isPressingSince: deps.isPressingSince,
   })
   const reveal = createReveal()
   const seal = createSetupSeal(deps.setupWindowOnScreen)
@@ -79,8 +79,7 @@ export function createIsland(deps: IslandDeps) {
     refreshStacking: () => refreshStacking(),
     callOffRetract: (): void => void visibility.cancelPendingLeave(),
     synthInputHot,
-    takeKeyboardWithAnswer: () => void answerKeyboard.takeWithAnswer(),
-    isUserElsewhere: answerKeyboard.isUserElsewhere,
+    answerKeyboard,
   })
   const { applyInteractivity, setIslandMode } = modes
   const mirror = createMirror(model, {
@@ -165,6 +164,7 @@ export function createIsland(deps: IslandDeps) {
       summonedAt: () => model.summonedAt,
       fileDialogAt: deps.fileDialogAt,
       gaveUpKeyboard: keyboard.gaveUpKeyboard,
+      notePressElsewhere: answerKeyboard.notePressElsewhere,
       background: visibility.backgroundIsland,
       watchClicks: deps.watchClicks,
     })

@@ -24,7 +24,7 @@ export interface IslandModel {
   pointer: { overIsland: boolean; inGutter: boolean; hoveringPill: boolean }
   /** The island is leaving because the user turned to another app. */
   retracting: boolean
-  /** The time of the last show, also of one that found the island on screen. */
+  /** The time of the last show. What a task shows on the open island doesn't count. */
   summonedAt: number
   /** The user has opened the island, which gets the keyboard if it can take it before this time. */
   awaitsKeyboardUntil: number

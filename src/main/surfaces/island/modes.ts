@@ -1,6 +1,7 @@
 import type { Rectangle } from '../../../platform/screen.ts'
 import { isIslandMode } from '../../../shared/island/sizes.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
+import type { AnswerKeyboard } from './answer-keyboard.ts'
 import type { Keyboard } from './keyboard.ts'
 import { awaitsKeyboard, guideActive, type IslandModel, mayFallBehind } from './model.ts'
 import { type IslandEffect, type IslandPhaseEvent, islandModeToPhase, reduceIslandPhase } from './phase.ts'
@@ -23,9 +24,7 @@ interface ModesDeps {
   refreshStacking(): void
   callOffRetract(): void
   synthInputHot(): boolean
-  takeKeyboardWithAnswer(): void
-  /** Whether the user is typing or clicking in another window. */
-  isUserElsewhere(): boolean
+  answerKeyboard: Pick<AnswerKeyboard, 'hasAnswered' | 'takeWithAnswer' | 'takeWithQuestion'>
 }
 
 export type Modes = ReturnType<typeof createModes>
@@ -36,7 +35,7 @@ const describe = (area: Rectangle | null) => (area ? `${area.x},${area.y} ${area
 
 /** Runs the phase reducer and applies its effects to the window. */
 export function createModes(model: IslandModel, deps: ModesDeps) {
-  const { keyboard } = deps
+  const { answerKeyboard, keyboard } = deps
   let loggedInteractive: boolean | undefined
 
   function reduce(event: IslandPhaseEvent): IslandEffect[] {
@@ -48,12 +47,15 @@ export function createModes(model: IslandModel, deps: ModesDeps) {
   const currentAsk = () => model.content.askId || null
 
   function applyFocus(): void {
+    const { mode } = model.view
+    // A quick answer is there before the page has reported the strip of its ask.
+    if (mode === 'working' && answerKeyboard.hasAnswered()) return
     const focusable = model.phase.focusable || model.view.takesText === true
     // The strips rarely take the keyboard, so an island that was opened during an ask takes it with the answer.
-    const isForQuestion = model.view.mode === 'question' && !deps.isUserElsewhere()
-    if (isForQuestion || (focusable && awaitsKeyboard(model))) keyboard.take()
+    if (focusable && awaitsKeyboard(model)) keyboard.take()
     else keyboard.setFocusable(focusable)
-    deps.takeKeyboardWithAnswer()
+    if (mode === 'question') void answerKeyboard.takeWithQuestion()
+    else void answerKeyboard.takeWithAnswer()
   }
 
   function applyInteractivity(): void {

@@ -131,7 +131,7 @@ async function answered(updates: IslandState[], { typed = true, replies = false,
     await bridge.setMode('answer')
     await wait(0)
   }
-  return { island, character, bridge, window, mirror }
+  return { island, character, bridge, window, mirror, world }
 }
 
 it.each<[string, IslandState[], object, boolean]>([
@@ -166,6 +166,53 @@ it.each([
   // A press into its field gets it the keyboard.
   await bridge.nudgeFocus(true)
   expect(window.isFocused()).toBe(true)
+})
+
+it.each([
+  ['is about to take it', false],
+  ['has taken it', true],
+])(
+  'has the keyboard with a quick answer whose ask the page reports when the island %s',
+  async (_when, isTaken) => {
+    const { bridge, window, character, world } = await answered([typedAnswer])
+    await bridge.submitAsk('What is 12 * 8?')
+    expect(window.isFocused()).toBe(false)
+    const look = Promise.withResolvers<boolean>()
+    world.untouched = isTaken || look.promise
+    await character.jarn.islandUpdate({ answer: '96', active: false })
+    await wait(0)
+    await bridge.setMode('working')
+    look.resolve(true)
+    await wait(0)
+    expect(window.isFocused()).toBe(isTaken)
+    await bridge.setMode('answer')
+    await wait(0)
+    expect(window.isFocused()).toBe(true)
+    // The next ask has no answer yet, and Jarn may type into the user's app.
+    await bridge.submitAsk('Open Notes and type milk')
+    await bridge.setMode('working')
+    expect(window.isFocused()).toBe(false)
+    await character.jarn.islandUpdate({ active: true, answer: '' })
+    await bridge.setMode('working', 90)
+    expect(window.isFocused()).toBe(false)
+  },
+)
+
+it('leaves the keyboard to the app that the user presses while the island is about to take it', async () => {
+  const { shown, character, world, click } = islandForTests()
+  character.jarn.onGuideAsk(() => {})
+  const { bridge, window } = await shown()
+  await bridge.nudgeFocus(true)
+  await wait(1000)
+  await bridge.submitAsk('What is 12 * 7?')
+  const look = Promise.withResolvers<boolean>()
+  world.untouched = look.promise
+  await character.jarn.islandUpdate(typedAnswer)
+  await bridge.setMode('answer')
+  click({ x: 100, y: 500 })
+  look.resolve(true)
+  await wait(0)
+  expect(window.isFocused()).toBe(false)
 })
 
 it('takes the keyboard once for each typed ask', async () => {

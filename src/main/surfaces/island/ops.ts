@@ -95,7 +95,9 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
   ipc.handle('jarn:island:attachFiles', fromTask, () => deps.pickAndReadFiles())
 
   ipc.handle('jarn:island:show', { callers: USER_PAGES }, ({ sender }) =>
-    island.showIsland(sender.name === 'onboarding' ? { force: 'onboarding' } : {}),
+    island.showIsland(
+      sender.name === 'onboarding' ? { force: 'onboarding' } : { forTask: sender.name === 'character' },
+    ),
   )
   ipc.handle('jarn:island:update', fromTask, (_event, patch) => {
     if (isPlainObject(patch)) island.updateIsland(patch)

@@ -9,6 +9,8 @@ export interface ShowIslandOptions {
   force?: boolean | 'onboarding'
   /** The caller gives the island the keyboard once it is shown. */
   takesKeyboard?: boolean
+  /** Jarn's work shows it, such as an answer, and no click of the user's. */
+  forTask?: boolean
 }
 
 export type SetupSeal = ReturnType<typeof createSetupSeal>

@@ -105,6 +105,23 @@ it('keeps an answer that arrives right after the ask gave up the keyboard', asyn
   expect(window.isVisible()).toBe(true)
 })
 
+it('retracts an answer when the user presses another app in the moment in which it comes up', async () => {
+  const { shown, click, character } = islandForTests()
+  const { bridge, window } = await shown()
+  character.jarn.onGuideAsk(() => {})
+  await bridge.nudgeFocus(true)
+  await wait(LONG_MS)
+  await bridge.submitAsk('2 + 2')
+  await character.jarn.islandUpdate({ answer: '4', active: false })
+  await character.jarn.islandShow()
+  await bridge.setMode('answer')
+  await wait(0)
+  expect(window.isFocused()).toBe(true)
+  click(outside)
+  await wait(LONG_MS)
+  expect(window.isVisible()).toBe(false)
+})
+
 it('stays for a summons from the tray, whose clicks are reported before and after it', async () => {
   const { island, shown, click } = islandForTests()
   const { window } = await shown()

@@ -24,6 +24,8 @@ export interface StackingDeps {
   fileDialogAt(): number
   /** True when the island itself gave up the keyboard. */
   gaveUpKeyboard(): boolean
+  /** Called at each click outside Jarn's windows, also while the island may not fall behind. */
+  notePressElsewhere(): void
   background(): void
   /** Starts reporting every click on the screen. Returns a function that stops it. */
   watchClicks(onClick: (point: Point) => void): () => void
@@ -63,7 +65,9 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
 
   function onClick(point: Point): void {
     const isInside = contains(window.bounds(), point) && !deps.menuBarShowsAt(point)
-    if (!eligible() || isInside || deps.ownSurfaceAt(point)) return
+    if (isInside || deps.ownSurfaceAt(point)) return
+    deps.notePressElsewhere()
+    if (!eligible()) return
     // Further clicks must not postpone the check.
     const now = performance.now()
     if (clickCheckAt <= now) clickCheckAt = now + CLICK_CHECK_MS

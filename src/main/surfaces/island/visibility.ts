@@ -71,7 +71,8 @@ export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
     if (deps.seal.holds(options)) return false
     const window = deps.ensureWindow()
     if (!window) return false
-    noteSummons()
+    // A click right after an answer to a typed ask has not summoned it, but is meant for another app.
+    if (!options.forTask || !window.isVisible()) noteSummons()
     if (options.takesKeyboard) {
       model.keyboardUnused = false
       if (!window.isFocused()) model.awaitsKeyboardUntil = Date.now() + KEYBOARD_WAIT_MS

@@ -127,7 +127,8 @@ export function QuestionView({ mirror, questionId, summonses, onClose, onSize }:
 
   function onKeyDown(event: KeyboardEvent): void {
     if (reply !== '' || event.metaKey || event.ctrlKey || event.altKey || !/^[1-9]$/.test(event.key)) return
-    if (!areNumbered(choices)) return
+    // A reply may begin with a digit, as "11 is better" does, so a digit alone approves nothing.
+    if (mayApprove || !areNumbered(choices)) return
     const choice = choices[Number(event.key) - 1]
     if (choice === undefined) return
     event.preventDefault()

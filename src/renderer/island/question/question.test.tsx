@@ -107,8 +107,23 @@ it('approves nothing with keys that were meant for another app', async () => {
   expect(main.replies()).toEqual([])
   await field.clear()
   pressedAt.mockReturnValue(now + 2000)
-  await userEvent.keyboard('1')
+  await userEvent.keyboard('1{Enter}')
   expect(main.replies()).toEqual(['Yes'])
+})
+
+it.each([
+  ['1{Enter}', 'Yes'],
+  ['2{Enter}', 'No'],
+  ['11 is better{Enter}', '11 is better'],
+  ['1 sec please{Enter}', '1 sec please'],
+])('takes no digit alone for a yes or a no: %s', async (keys, reply) => {
+  const now = performance.now()
+  const pressedAt = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(now + 2000)
+  onTestFinished(() => pressedAt.mockRestore())
+  const main = await showIsland({ question: 'Send "See you at 10"?', choices: ['Yes', 'No'] })
+  await field.click()
+  await userEvent.keyboard(keys)
+  expect(main.replies()).toEqual([reply])
 })
 
 it('sends what is typed after a summons, also when the question has just come up', async () => {

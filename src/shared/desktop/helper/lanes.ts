@@ -15,6 +15,7 @@ const AX_SERVED_COMMANDS: { readonly [Word in CommandWord]?: Lane } = {
   frontapp: 0,
   frontwindow: 0,
   hittest: 0,
+  lastinput: 0,
   meeting: 0,
   pbstate: 0,
   runningapps: 0,
