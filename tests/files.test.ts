@@ -19,11 +19,16 @@ import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
+const ONE_DRIVE = 'Library/CloudStorage/OneDrive-Harbour/Documents'
+
 const jarn = jarnForTests({
   prepare() {
     mkdirSync(jarn.userData, { recursive: true })
     const settings = { [BLOCKED_FOLDERS_KEY]: ['~/Documents/Private'] }
     writeFileSync(join(jarn.userData, `${SETTINGS_STORE}.json`), JSON.stringify(settings))
+    // As after OneDrive's folder backup, which companies switch on for everybody.
+    mkdirSync(join(jarn.home, ONE_DRIVE), { recursive: true })
+    symlinkSync(join(jarn.home, ONE_DRIVE), join(jarn.home, 'Documents'))
   },
 })
 beforeAll(async () => {
@@ -187,6 +192,28 @@ it('keeps a line that the person saves while Jarn asks about a change that a pag
   await answer('Yes')
   expect((await outcomeOf(said)).steps).toContainEqual(expect.objectContaining({ error: 'file_changed' }))
   expect(textOf('notes.txt')).toBe('Buy milk\nCall Mara\n')
+})
+
+it('writes a page into Documents, which lies in OneDrive, and adds to a list in Dropbox that it finds', async () => {
+  const site = 'build me a one-page website for this idea: a bakery'
+  await ask(site)
+  expect(await outcomeOf(site)).toMatchObject({ status: 'done' })
+  expect(readFileSync(join(jarn.home, ONE_DRIVE, 'website.html'), 'utf8')).toContain('a bakery')
+
+  const list = 'Library/CloudStorage/Dropbox/Groceries.txt'
+  mkdirSync(dirname(join(jarn.home, list)))
+  writeFileSync(join(jarn.home, list), 'milk\n')
+  const said = 'Add eggs to Groceries.txt in my Dropbox'
+  await ask(
+    said,
+    { json: { ...planOf({ action: 'find', target: 'groceries', effect: 'read' }).json, next: 'continue' } },
+    planOf({ action: 'write', target: `~/${list}`, text: 'eggs', input: '{"mode":"append"}' }),
+  )
+  expect(await outcomeOf(said)).toMatchObject({
+    status: 'done',
+    steps: [{ out: `~/${list}` }, { state: 'verified' }],
+  })
+  expect(readFileSync(join(jarn.home, list), 'utf8')).toBe('milk\neggs\n')
 })
 
 it('refuses a folder of the stored blocked list, also through a link', async () => {

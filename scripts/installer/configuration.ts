@@ -20,6 +20,8 @@ const USAGE = {
   NSDocumentsFolderUsageDescription: FOLDERS,
   NSDesktopFolderUsageDescription: FOLDERS,
   NSDownloadsFolderUsageDescription: FOLDERS,
+  // For the folders of iCloud Drive, Dropbox, OneDrive and Google Drive.
+  NSFileProviderDomainUsageDescription: FOLDERS,
 }
 
 interface InstallerOptions {

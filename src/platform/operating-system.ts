@@ -46,6 +46,9 @@ export interface ScriptProcess {
   on(event: 'exit', listener: (code: number | null) => void): unknown
 }
 
+/** Where Windows keeps the user's usual folders, by their English names in lower case ("documents"). */
+export type KnownFolders = Readonly<Record<string, string>>
+
 export interface OperatingSystem {
   /** The practice Mac is "darwin", whatever it runs on. */
   readonly name: SystemName
@@ -53,6 +56,8 @@ export interface OperatingSystem {
   /** Path rules of this system, not of the one that the code was built on. */
   readonly path: PlatformPath
   readonly homeFolder: string
+  /** Lacks those that are missing on the disk. Empty on other systems, where the folders lie in home by these names. */
+  readonly knownFolders: KnownFolders
   /** The languages that the user has set in the system, the most preferred first, such as "nl-NL". */
   languages(): string[]
   /** The folders whose contents are scratch. The home folder lies in none of them. */

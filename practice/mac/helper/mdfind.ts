@@ -28,6 +28,9 @@ export async function mdfind(home: string, args: string[]): Promise<ToolRun> {
   if (!query) return { code: 1, stdout: '', stderr: 'Usage: mdfind [-onlyin directory] [-name] query\n' }
   const fits = testOf(query, byName)
   let stdout = ''
-  for (const file of await indexedFiles(folder)) if (await fits(file)) stdout += `${file.path}\n`
+  // A search of the home folder leaves its Library out.
+  const isLeftOut = (path: string) => folder === home && path.startsWith(join(home, 'Library/'))
+  for (const file of await indexedFiles(folder))
+    if (!isLeftOut(file.path) && (await fits(file))) stdout += `${file.path}\n`
   return { code: 0, stdout, stderr: '' }
 }

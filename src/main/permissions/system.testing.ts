@@ -114,6 +114,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
         version: '15.0',
         path: posix,
         homeFolder: '/Users/ada',
+        knownFolders: {},
         languages: () => [],
         temporaryRoots: [],
         run,

@@ -62,6 +62,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     },
     path: name === 'win32' ? win32 : posix,
     homeFolder: homedir(),
+    knownFolders: {},
     languages: () => mac.state.languages,
     temporaryRoots: [temporary],
     run,

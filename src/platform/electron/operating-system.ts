@@ -5,6 +5,7 @@ import { app, shell, utilityProcess } from 'electron'
 import type { OperatingSystem, ScriptProcess, SystemName } from '../operating-system.ts'
 import { createToolRunner } from '../tool-runner.ts'
 import { builtFile } from './built-files.ts'
+import { readKnownFolders } from './known-folders.ts'
 
 /** On macOS the first two are links to the others. */
 const POSIX_TEMPORARY_ROOTS = ['/tmp', '/var/tmp', '/private/tmp', '/private/var/tmp']
@@ -15,6 +16,7 @@ export function createOperatingSystem(): OperatingSystem {
     version: process.getSystemVersion(),
     path,
     homeFolder: homedir(),
+    knownFolders: process.platform === 'win32' ? readKnownFolders((name) => app.getPath(name)) : {},
     languages: () => app.getPreferredSystemLanguages(),
     temporaryRoots: [tmpdir(), ...(process.platform === 'win32' ? [] : POSIX_TEMPORARY_ROOTS)],
     run: createToolRunner(),

@@ -48,12 +48,14 @@ export function installJobs({
   const store = new JobStore({
     storagePath: lifecycle.keep('jobs', { memory: () => store.eraseResults() }),
     homeFolder: os.homeFolder,
+    knownFolders: os.knownFolders,
     isBlocked: blockedFolders.isBlockedPath,
     tasks,
     notify: (notice) => notify(jobNotice(notice)),
   })
   const command = createJobCommands(store, {
     homeFolder: os.homeFolder,
+    knownFolders: os.knownFolders,
     isBlocked: blockedFolders.isBlockedPath,
     eraseResults: (jobId) => eraseJobResults({ tasks, hub, mailbox }, jobId),
   })

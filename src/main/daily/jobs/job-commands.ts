@@ -25,7 +25,7 @@ import { copyOf, isArmed, isOnce, type JobStore, type JobStoreDeps, MAX_JOBS } f
 const MAX_ASK_CHARS = 1000
 const BLOCKED_LINE = 'You blocked that folder for Jarn, so I leave it alone.'
 
-interface JobCommandsDeps extends Pick<JobStoreDeps, 'homeFolder' | 'isBlocked'> {
+interface JobCommandsDeps extends Pick<JobStoreDeps, 'homeFolder' | 'knownFolders' | 'isBlocked'> {
   /** Deletes what the runs of a job have found. */
   eraseResults(jobId: string): Promise<void>
 }
@@ -37,7 +37,10 @@ const givenTrigger = (trigger: JobTrigger): JobTrigger =>
   trigger.kind === 'folder' ? { ...trigger, path: undefined } : trigger
 
 /** Carries out what the user wants of their jobs, and words the answers. */
-export function createJobCommands(store: JobStore, { homeFolder, isBlocked, eraseResults }: JobCommandsDeps) {
+export function createJobCommands(
+  store: JobStore,
+  { homeFolder, knownFolders, isBlocked, eraseResults }: JobCommandsDeps,
+) {
   const { last } = store
   const withUnsaved = <Reply extends Told>(reply: Reply): Reply =>
     reply.ok && !store.isSaved ? { ...reply, line: `${reply.line} ${UNSAVED_LINE}` } : reply
@@ -50,7 +53,7 @@ export function createJobCommands(store: JobStore, { homeFolder, isBlocked, eras
       return { ok: false, line: 'Tell me what the job should do, in a sentence.' }
     let { trigger } = draft
     if (trigger.kind === 'folder') {
-      const path = resolveFolder(trigger.folder, homeFolder)
+      const path = resolveFolder(trigger.folder, homeFolder, knownFolders)
       if (!path)
         return {
           ok: false,

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { KnownFolders } from '../../../platform/operating-system.ts'
 import { isConsequentialJob, type JobTrigger } from '../../../shared/daily/job-wording.ts'
 import {
   isReminderJob,
@@ -46,6 +47,7 @@ const RETRY_MS = 5 * 60_000
 export interface JobStoreDeps {
   storagePath: string
   homeFolder: string
+  knownFolders?: KnownFolders
   /** Whether the user blocked the folder of this path. */
   isBlocked(path: string): boolean
   tasks: Pick<BackgroundTaskManager, 'start' | 'list' | 'control' | 'cancel' | 'dismiss'>
@@ -401,7 +403,8 @@ export class JobStore {
 
   /** Tells the user what came of a run. `written` is its whole answer. */
   #report(job: ScheduledJob, run: JobRun, end: RunEnd, written = end.text): void {
-    const proposed = pendingActionOf(run, written, this.#deps.homeFolder)
+    const { homeFolder, knownFolders } = this.#deps
+    const proposed = pendingActionOf(run, written, homeFolder, knownFolders)
     const pending = proposed && this.#deps.isBlocked(proposed.to) ? null : proposed
     if (run.dryRun) {
       job.dryRunDone = true

@@ -1,6 +1,6 @@
 import { mkdirSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createKeyValueStores } from '../../storage/key-value-store.ts'
 import { createBlockedFolders } from './blocked-folders.ts'
@@ -83,6 +83,22 @@ it("blocks a folder that was listed through a link under its real path, and in A
   expect(folders.isBlockedPath(join(real, 'pin.txt'))).toBe(true)
   expect(folders.inText(`open folder "Macintosh HD${real.replaceAll('/', ':')}:"`)).toBe(real)
   expect(folders.list()).toEqual([join(home, 'Link')])
+})
+
+it('blocks a folder under its new real path once a cloud has taken over the one around it', () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const home = realpathSync(tempFolder())
+  const store = storeOf(() => ['~/Documents/Private'])
+  const folders = createBlockedFolders({ store, os: { name: 'darwin', homeFolder: home }, env: {} })
+  const inCloud = join(home, 'Cloud/Documents')
+  expect(folders.isBlockedPath(join(inCloud, 'Private/pin.txt'))).toBe(false)
+  mkdirSync(inCloud, { recursive: true })
+  symlinkSync(inCloud, join(home, 'Documents'))
+  vi.advanceTimersByTime(60_000)
+  expect(folders.isBlockedPath(join(inCloud, 'Private/pin.txt'))).toBe(true)
+  expect(folders.isBlockedPath(join(home, 'Documents/Private/pin.txt'))).toBe(true)
+  expect(folders.isBlockedPath(join(inCloud, 'letter.txt'))).toBe(false)
 })
 
 it('blocks the home folder after the list was lost, until the user removes it', () => {

@@ -1,4 +1,5 @@
 import { existsSync, realpathSync } from 'node:fs'
+import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { attempt } from '../../../shared/util/attempt.ts'
 import { listOf } from '../../../shared/util/present.ts'
@@ -8,6 +9,8 @@ import { normalizeBlockedFolder, normalizeBlockedFolders } from './normalize.ts'
 import type { Environment } from './windows-paths.ts'
 
 export const BLOCKED_FOLDERS_KEY = 'privacy.blockedFolders'
+/** Once OneDrive backs Documents up, that is a link. A search asks too often to look each time. */
+const REAL_PATHS_MS = 2000
 
 interface BlockedFoldersDeps {
   store: Pick<KeyValueStore, 'get' | 'set' | 'mayHaveLost'>
@@ -25,17 +28,20 @@ function wholeDisk({ name, homeFolder }: BlockedFoldersDeps['os']): string[] {
   return [homeFolder, ...[...'DEFGHIJKLMNOPQRSTUVWXYZ'].map((drive) => `${drive}:\\`).filter(existsSync)]
 }
 
-/** A folder may be listed by a path that leads through a link, and must be blocked under its real path too. */
-function withRealPaths(listed: readonly string[]) {
-  const realPaths = listed.flatMap((folder) => {
-    try {
-      return realpathSync(folder)
-    } catch {
-      return []
-    }
-  })
-  return { listed, roots: [...new Set([...listed, ...realPaths])] }
+/** The real path, also of a folder that is not there yet. */
+function realPathOf(folder: string): string {
+  const real = attempt(() => realpathSync(folder))
+  const parent = dirname(folder)
+  if (real || !isAbsolute(folder) || parent === folder) return real ?? folder
+  return join(realPathOf(parent), basename(folder))
 }
+
+/** A folder may be listed by a path that leads through a link, and must be blocked under its real path too. */
+const withRealPaths = (listed: readonly string[]) => ({
+  listed,
+  roots: [...new Set([...listed, ...listed.map(realPathOf)])],
+  readAt: performance.now(),
+})
 
 export type BlockedFolders = ReturnType<typeof createBlockedFolders>
 
@@ -52,7 +58,10 @@ export function createBlockedFolders({ store, os, env, onLost, onUnsaved }: Bloc
 
   /** Throws while the store can't be read, so that an unread list never counts as an empty one. */
   function load() {
-    if (inForce) return inForce
+    if (inForce) {
+      if (performance.now() - inForce.readAt > REAL_PATHS_MS) inForce = withRealPaths(inForce.listed)
+      return inForce
+    }
     const isLost = store.mayHaveLost(BLOCKED_FOLDERS_KEY)
     inForce = withRealPaths(isLost ? wholeDisk(os) : normalized(store.get(BLOCKED_FOLDERS_KEY)))
     if (isLost) onLost?.()

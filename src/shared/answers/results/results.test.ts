@@ -35,7 +35,15 @@ test.each([
   ['./out//report%201.md', '/run/out/report 1.md'],
   ['</etc/./hosts>', '/etc/hosts'],
   ['HTTPS://Example.com', 'https://example.com/'],
+  ['C:\\Users\\Ada\\My report.md', 'C:\\Users\\Ada\\My report.md'],
+  ['c:/Users/Ada/My%20report.md', 'c:\\Users\\Ada\\My report.md'],
   ...[
+    'C:\\Users\\..\\x',
+    'C:/a%5C..%5Cx',
+    'c://host/x',
+    'C:x',
+    '%43:/x',
+    '\\\\server\\x',
     '../x',
     'a/%2e%2e/%2e%2e/x',
     '%2Ftmp%2Fx',
@@ -53,8 +61,15 @@ test.each([
   expect(resolveTaskArtifact(raw!, 'Report', '/run')?.target).toBe(target)
 })
 
+test('resolves a relative link below a folder of Windows', () => {
+  expect(resolveTaskArtifact('out/report.md', 'Report', 'D:\\run')?.target).toBe('D:\\run\\out\\report.md')
+  expect(resolveTaskArtifact('../report.md', 'Report', 'D:\\run')).toBeUndefined()
+})
+
 test.each([
   ['Added /api/checkout.', false],
+  ['Wrote C:\\Users\\Ada\\plan.md.', true],
+  ['Wrote C:\\Users\\Ada Lind\\plan.md.', false],
   ['Wrote /home/ada/notes/plan.', true],
   ['Wrote /run/plan.md.', true],
   ['Wrote ./docs/plan.', true],

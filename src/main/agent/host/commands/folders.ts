@@ -19,7 +19,7 @@ const SETTINGS_TIMEOUT_MS = 10_000
 const IS_PATH = /^(?:[~/]|[a-z]:[\\/])/i
 
 export interface FoldersDeps {
-  os: Pick<OperatingSystem, 'homeFolder' | 'path'>
+  os: Pick<OperatingSystem, 'homeFolder' | 'path'> & Partial<Pick<OperatingSystem, 'knownFolders'>>
   toolchain: Pick<Toolchain, 'resolveExecutable' | 'primeLoginPath'>
   execOut: ExecOut
   isBlockedPath(path: string): boolean
@@ -35,7 +35,7 @@ export interface FoldersDeps {
 /** Turns what the user or the planner named into a folder that Jarn may read. */
 export function createFolders(deps: FoldersDeps) {
   const { os, toolchain, execOut, isBlockedPath, openFolders, guarded, findRoot, findFolder } = deps
-  const home = homeOf(os.homeFolder)
+  const home = homeOf(os.homeFolder, os.knownFolders)
   const access = createPathAccess(home, isBlockedPath)
 
   /** Throws a MissingToolError. */

@@ -28,6 +28,7 @@ export function liveFilesTool(
   const taskFolders = { tasks: lifecycle.placeOf('tasks'), reports: lifecycle.placeOf('taskReports') }
   return filesTool({
     home: os.homeFolder,
+    knownFolders: os.knownFolders,
     system: os.name,
     blockedFolders,
     isOwnText: (path) => isTaskText(taskFolders, path),

@@ -10,12 +10,15 @@ const pad = (value: number) => String(value).padStart(2, '0')
 
 /** "2024-08-02 10:14": when a picture was taken, or else when the file was last changed. Empty when it can't be read. */
 async function fileDate(path: string): Promise<string> {
-  const head = PICTURE.test(path) ? await readBytes(path, HEAD_BYTES) : null
+  const stats = await statOf(path)
+  // The system would download a file that is only in the cloud.
+  const isInCloudOnly = !!stats && stats.size > 0 && stats.blocks === 0
+  const head = PICTURE.test(path) && !isInCloudOnly ? await readBytes(path, HEAD_BYTES) : null
   const [taken] = [...(head?.toString('latin1') ?? '').matchAll(CAMERA_TIME)]
     .map(([, year, month, day, time]) => `${year}-${month}-${day} ${time}`)
     .filter((each) => !each.startsWith('0000'))
     .sort()
-  const changed = taken ? undefined : (await statOf(path))?.mtime
+  const changed = taken ? undefined : stats?.mtime
   if (!changed) return taken ?? ''
   const day = [changed.getFullYear(), pad(changed.getMonth() + 1), pad(changed.getDate())].join('-')
   return `${day} ${pad(changed.getHours())}:${pad(changed.getMinutes())}`

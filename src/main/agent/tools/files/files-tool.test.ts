@@ -1,8 +1,9 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { open, readdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import iconv from 'iconv-lite'
 import sharp from 'sharp'
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
@@ -13,12 +14,24 @@ import { createUserFiles } from '../../../storage/user-files.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { filesTool } from './files-tool.ts'
 import { homeOf } from './paths/home.ts'
-import { followKnownFolderMove, resolveUserPath } from './paths/user-path.ts'
+import { unaskedRootFile } from './paths/root-folders.ts'
+import { followKnownFolderMove, resolveUserPath, writablePath } from './paths/user-path.ts'
 import { parseWindowsUrlShortcut } from './text.ts'
+
+// The tests play what this disk can't do.
+vi.mock('node:fs/promises', { spy: true })
+afterEach(() => {
+  for (const each of [open, readdir, stat]) vi.mocked(each).mockReset()
+})
 
 const NOTES = 'Documents/Work/notes.txt'
 
-function fixture(contents: Record<string, string | Buffer> = {}, system: SystemName = 'darwin') {
+function fixture(
+  contents: Record<string, string | Buffer> = {},
+  system: SystemName = 'darwin',
+  blocked = ['~/Documents/Box/Private'],
+  searchIndex?: (args: readonly string[]) => Promise<string[]>,
+) {
   const home = join(tempFolder(), 'home')
   const at = (path: string) => join(home, path)
   const all = {
@@ -37,7 +50,7 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
   symlinkSync(dirname(home), at('Documents/Work/to-outside'))
   symlinkSync(at('../planted.txt'), at('Documents/Work/dangling.txt'))
   const blockedFolders = createBlockedFolders({
-    store: { get: () => ['~/Documents/Box/Private'], set: vi.fn(), mayHaveLost: () => false },
+    store: { get: () => blocked, set: vi.fn(), mayHaveLost: () => false },
     os: { name: 'darwin', homeFolder: home },
     env: {},
   })
@@ -48,10 +61,12 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
     blockedFolders,
     trash,
     writeFile: createUserFiles(join(home, '../unfinished')).write,
-    indexSearch: async () =>
-      system === 'darwin'
-        ? ['Documents/Box/Private/pin.txt', '.ssh/config', NOTES, 'Downloads/invoice.pdf'].map(at)
-        : [],
+    indexSearch:
+      searchIndex ??
+      (async () =>
+        system === 'darwin'
+          ? ['Documents/Box/Private/pin.txt', '.ssh/config', NOTES, 'Downloads/invoice.pdf'].map(at)
+          : []),
     takeScreenshot: async () => ({ png: Buffer.from('png'), of: 'the screen' }),
     showPicture: (_ask, { width, height }) => `f-${width}x${height}`,
     isOwnText: (path) => path.startsWith(at('Library/tasks/')),
@@ -119,6 +134,114 @@ it.each([
   expect(trash).not.toHaveBeenCalled()
 })
 
+const DROPBOX = '~/Library/CloudStorage/Dropbox'
+const DRIVE = '~/Library/CloudStorage/GoogleDrive-ada@a.example'
+const ICLOUD = '~/Library/Mobile Documents'
+
+it.each([
+  ['read', '~/Documents/letter.txt', undefined],
+  ['read', `${DROPBOX}/list.txt`, undefined],
+  ['read', `${DRIVE}/My Drive/plan.txt`, undefined],
+  ['read', `${ICLOUD}/com~apple~CloudDocs/plan.txt`, undefined],
+  ['read', `${ICLOUD}/com~apple~TextEdit/Documents/note.txt`, undefined],
+  ['read', `${ICLOUD}/com~apple~TextEdit/data.txt`, 'not_allowed'],
+  ['read', '~/Library/Mail/mail.txt', 'not_allowed'],
+  ['read', `${DROPBOX}/../../Mail/mail.txt`, 'not_allowed'],
+  ['read', `${DROPBOX}/to-mail/mail.txt`, 'not_allowed'],
+  ['read', `${DROPBOX}/.cache/x.txt`, 'not_allowed'],
+  ['read', '~/Documents/Private/pin.txt', 'not_allowed'],
+  ['read', '~/Library/CloudStorage/OneDrive-Harbour/Documents/Private/pin.txt', 'not_allowed'],
+  ['list', '~/Library/CloudStorage', undefined],
+  ['list', ICLOUD, 'not_allowed'],
+  ['write', `${DROPBOX}/New/a.txt`, undefined],
+  ['write', '~/Library/CloudStorage/Box/a.txt', 'no_folder'],
+  ['write', '~/Documents/to-library/CloudStorage/Box/a.txt', 'no_folder'],
+  ['write', `${ICLOUD}/com~apple~Pages/Documents/a.txt`, 'no_folder'],
+  ['write', `${DRIVE}/a.txt`, 'no_folder'],
+  ['write', '~/Library/CloudStorage/a.txt', 'no_folder'],
+  ['mkdir', '~/Library/CloudStorage/Box', 'no_folder'],
+  ['trash', `${DROPBOX}/list.txt`, undefined],
+  ['trash', `${DRIVE}/My Drive/plan.txt`, undefined],
+  ['trash', '~/Documents', 'not_allowed'],
+  ['trash', DROPBOX, 'not_allowed'],
+  ['trash', `${DRIVE}/My Drive`, 'not_allowed'],
+  ['trash', '~/Library/CloudStorage/OneDrive-Harbour/Documents', 'not_allowed'],
+  ['trash', '~/Library/CloudStorage/OneDrive-Harbour/Schreibtisch', 'not_allowed'],
+])("in the clouds' folders of a Mac, answers %s %s with %j", async (action, target, error) => {
+  const { run, at } = fixture(
+    {
+      'Library/CloudStorage/OneDrive-Harbour/Documents/letter.txt': 'x',
+      'Library/CloudStorage/OneDrive-Harbour/Documents/Private/pin.txt': '1234',
+      'Library/CloudStorage/OneDrive-Harbour/Schreibtisch/a.txt': 'x',
+      'Library/CloudStorage/Dropbox/list.txt': 'x',
+      'Library/CloudStorage/Dropbox/.cache/x.txt': 'x',
+      'Library/CloudStorage/GoogleDrive-ada@a.example/My Drive/plan.txt': 'x',
+      'Library/Mobile Documents/com~apple~CloudDocs/plan.txt': 'x',
+      'Library/Mobile Documents/com~apple~TextEdit/Documents/note.txt': 'x',
+      'Library/Mobile Documents/com~apple~TextEdit/data.txt': 'x',
+      'Library/Mail/mail.txt': 'x',
+    },
+    'darwin',
+    ['~/Documents/Private'],
+  )
+  for (const folder of ['Documents', 'Desktop']) rmSync(at(folder), { recursive: true })
+  symlinkSync(at('Library/CloudStorage/OneDrive-Harbour/Documents'), at('Documents'))
+  symlinkSync(at('Library/CloudStorage/OneDrive-Harbour/Schreibtisch'), at('Desktop'))
+  symlinkSync(at('Library/Mail'), at('Library/CloudStorage/Dropbox/to-mail'))
+  symlinkSync(at('Library'), at('Documents/to-library'))
+  const receipt = await run(action, target, { text: 'x', effect: action === 'trash' ? 'delete' : 'change' })
+  expect(receipt.error).toBe(error)
+  expect(existsSync(at('Library/CloudStorage/Box'))).toBe(false)
+})
+
+it.each([
+  ['find', 'letter', undefined, 'no file matches "letter" under ~. I need access to your Documents folder.'],
+  ['find', 'letter', '~/Documents', 'no file matches "letter" under ~/Documents. I need access to your'],
+  ['list', '~/Documents', undefined, 'I need access to your Documents folder. Please allow it'],
+  ['read', '~/Documents/Work/notes.txt', undefined, 'I need access to your Documents folder.'],
+  ['read', '~/Documents/missing.txt', undefined, '~/Documents/missing.txt does not exist'],
+  ['find', 'letter', '~/Desktop', 'no file matches "letter" under ~/Desktop'],
+])('says that macOS keeps Documents from it (%s %s under %j)', async (action, target, under, line) => {
+  const { run } = fixture({}, 'darwin', [], async () => [])
+  const fs = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
+  const guarded =
+    <Args extends unknown[], Result>(read: (...args: Args) => Promise<Result>) =>
+    async (...args: Args) => {
+      await fs.stat(String(args[0]))
+      if (!/\/Documents(?:\/|$)/.test(String(args[0]))) return read(...args)
+      throw Object.assign(new Error('operation not permitted'), { code: 'EPERM' })
+    }
+  vi.mocked(readdir).mockImplementation(guarded(fs.readdir) as typeof readdir)
+  vi.mocked(open).mockImplementation(guarded(fs.open))
+  const { ok, out } = await run(action, target, { input: under ? { under } : {} })
+  expect([ok, out?.slice(0, line.length)]).toEqual([false, line])
+})
+
+it('searches the folders of OneDrive, which Node lists as links on Windows, but follows no link', async () => {
+  const { run, at } = fixture({ 'OneDrive/Dokumente/Rent.txt': '' }, 'win32')
+  symlinkSync(at('OneDrive'), at('OneDrive/Dokumente/loop'))
+  const fs = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
+  vi.mocked(readdir).mockImplementation((async (folder: string) => {
+    const entries = await fs.readdir(folder, { withFileTypes: true })
+    const asLink = { isDirectory: () => false, isFile: () => false, isSymbolicLink: () => true }
+    return entries.map((entry) => (folder.includes('OneDrive') ? Object.assign(entry, asLink) : entry))
+  }) as unknown as typeof readdir)
+  expect((await run('find', 'rent')).out).toBe('~/OneDrive/Dokumente/Rent.txt')
+  expect((await run('list', '~/OneDrive')).out).toBe('Dokumente/')
+})
+
+it.each([
+  ['Documents/Work/README', 'README', 'Documents/Work/README'],
+  ['Documents/Work/gradle.properties', 'gradle.properties', 'Documents/Work/gradle.properties'],
+  ['Documents/Work/list/a.txt', 'list', 'Documents/Work/list.txt'],
+  ['Documents/Work/list', 'list.txt', 'Documents/Work/list.txt'],
+])('beside %s, writes %s into %s', async (present, name, written) => {
+  const { run, textOf } = fixture({ [present]: 'one\n' })
+  const input = { mode: present === written ? 'append' : 'create' }
+  expect(await run('write', `~/Documents/Work/${name}`, { text: 'two', input })).toMatchObject({ ok: true })
+  expect(textOf(written)).toBe(present === written ? 'one\ntwo\n' : 'two\n')
+})
+
 it('writes into a top-level folder when the ask, or the one that it completes, names the file, wants one or has worked there', async () => {
   const { run, textOf } = fixture()
   expect(await run('', '"~/Desktop/shopping list"', { text: 'milk' })).toMatchObject({
@@ -142,6 +265,17 @@ it('tells when photos were taken, and when other files were changed', async () =
   expect((await run('find', 'trip', { input })).out).toBe(
     ['~/Documents/Trip/', ...dates.map((line) => `~/Documents/Trip/${line}`)].join('\n'),
   )
+})
+
+it('downloads no photo that is only in the cloud to tell its date', async () => {
+  const photo = Buffer.from('\xff\xd8 2024:08:02 10:14:00\0', 'latin1')
+  const { run, at } = fixture({ 'Documents/Trip/IMG_1.jpg': photo })
+  utimesSync(at('Documents/Trip/IMG_1.jpg'), new Date(2025, 0, 1, 8, 5), new Date(2025, 0, 1, 8, 5))
+  const fs = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
+  const withoutBlocks = async (path: string) => Object.assign(await fs.stat(path), { blocks: 0 })
+  vi.mocked(stat).mockImplementation(withoutBlocks as typeof stat)
+  const { out } = await run('list', '~/Documents/Trip', { input: { dates: true } })
+  expect(out).toBe('IMG_1.jpg  2025-01-01 08:05')
 })
 
 it("replaces its own file freely, but the user's only when every line stays or the user approved", async () => {
@@ -442,10 +576,58 @@ it('applies the rules of Windows to a Windows home', async () => {
     entriesOf: vi.fn().mockResolvedValue([{ name: 'OneDrive - Acme' }]),
     statOf: vi.fn().mockImplementation(async (path) => (path === moved ? { isDirectory: () => true } : null)),
   }
-  const path = resolveUserPath('~/Documents/a', home, 'write')
+  const path = writablePath(resolveUserPath('~/Documents/a', home, 'write'), home)
   expect(await followKnownFolderMove(path, home, false, disk)).toBe(`${moved}\\a.txt`)
   expect(parseWindowsUrlShortcut('[InternetShortcut]\r\nurl = https://a.example/')).toBe('https://a.example/')
   expect(parseWindowsUrlShortcut('URL=JavaScript:x\nURL=https://a.example/')).toBeNull()
+})
+
+it.each([
+  ['~/Documents/new.txt', 'OneDrive\\Dokumente\\new.txt'],
+  ['~/documents/Work/new.txt', 'OneDrive\\Dokumente\\Work\\new.txt'],
+  ['~/Documents', 'OneDrive\\Dokumente'],
+  ['~/Documents/Work', 'OneDrive\\Dokumente\\Work'],
+  ['~/Documents/Work/old.txt', 'Documents\\Work\\old.txt'],
+  ['~/Documents/Old/new.txt', 'Documents\\Old\\new.txt'],
+  ['~/Desktop/a.txt', 'Desktop\\a.txt'],
+])('finds %s in %s on a German PC with an old Documents folder', async (written, found) => {
+  const at = (path: string) => `C:\\Users\\Ada\\${path}`
+  // Electron names no Desktop that is missing, and a folder on another disk is none of home.
+  const home = homeOf('C:\\Users\\Ada', { documents: at('OneDrive\\Dokumente'), music: 'D:\\Music' })
+  const files = [at('Documents\\Work\\old.txt')]
+  const folders = ['Documents', 'Documents\\Work', 'Documents\\Old', 'OneDrive\\Dokumente'].map(at)
+  folders.push(at('OneDrive\\Dokumente\\Work'))
+  const disk = {
+    entriesOf: vi.fn().mockResolvedValue([{ name: 'OneDrive' }]),
+    statOf: vi.fn(async (path: string) =>
+      files.includes(path) || folders.includes(path) ? { isDirectory: () => folders.includes(path) } : null,
+    ) as never,
+  }
+  const path = resolveUserPath(written, home, 'read')
+  expect(await followKnownFolderMove(path, home, false, disk)).toBe(at(found))
+  expect(unaskedRootFile(at('OneDrive\\Dokumente\\x.txt'), home, 'Thanks', undefined)).toContain(
+    'did not ask',
+  )
+})
+
+it('asks the index for the folders of the clouds too', async () => {
+  const asked: string[] = []
+  const list = 'Library/CloudStorage/Dropbox/Groceries.txt'
+  const { run, at } = fixture(
+    { [list]: '', 'Documents/groceries 2020.txt': '' },
+    'darwin',
+    [],
+    async (args) => {
+      asked.push(args[1]!)
+      return args[1] === at('Library/CloudStorage') ? [at(list), at('Library/CloudStorage/Groceries')] : []
+    },
+  )
+  expect((await run('find', 'groceries')).out).toBe(`~/Documents/groceries 2020.txt\n~/${list}`)
+  expect(asked).toEqual(
+    [at(''), at('Library/Mobile Documents'), at('Library/CloudStorage')].map((path) =>
+      path.replace(/\/$/, ''),
+    ),
+  )
 })
 
 it('reads a draft that a background task has left, but no link there, and never changes one', async () => {

@@ -1,5 +1,5 @@
 import { decodeText } from '../../../documents/text/encoding.ts'
-import { fileActionOf } from '../../loop/plan/shape-steps.ts'
+import { fileActionOf, isFileRead } from '../../loop/plan/shape-steps.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { mkdir, move, rename } from './actions/arrange.ts'
 import { edit } from './actions/edit.ts'
@@ -9,6 +9,7 @@ import { screenshot } from './actions/screenshot.ts'
 import { trash, trashList } from './actions/trash.ts'
 import { checkWrite, write } from './actions/write.ts'
 import { readBytes } from './disk.ts'
+import { keptFolderLine } from './kept-folders.ts'
 import { Refusal } from './refusal.ts'
 import { createWorkspace, type FilesDeps, type Workspace } from './workspace.ts'
 
@@ -17,6 +18,8 @@ type Action = (files: Workspace, context: ToolRunContext) => Promise<ToolReceipt
 const ACTIONS = new Map<string, Action>(
   Object.entries({ read, list: read, find, write, edit, mkdir, move, rename, trash, screenshot }),
 )
+
+const FOUND_NOTHING = ['not_found', 'no_match']
 
 /** Reads and changes files inside the user's home folder. */
 export function filesTool(deps: FilesDeps) {
@@ -47,8 +50,14 @@ export function filesTool(deps: FilesDeps) {
       try {
         return await action(files, context)
       } catch (error) {
-        if (error instanceof Refusal) return error.receipt
-        throw error
+        if (!(error instanceof Refusal)) throw error
+        const { receipt } = error
+        if (!isFileRead(context.step) || !FOUND_NOTHING.includes(receipt.error ?? '')) return receipt
+        const line = await keptFolderLine(files, context.step)
+        // A file that no search has found may be missing all the same.
+        return line
+          ? { ...receipt, out: receipt.error === 'no_match' ? `${receipt.out}. ${line}` : line }
+          : receipt
       }
     },
   }

@@ -2,20 +2,28 @@ import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { EXTENSION } from '../../../documents/file-types.ts'
 import { entriesOf } from './disk.ts'
 import type { Place } from './paths/access.ts'
+import { isInCloud, listsClouds } from './paths/cloud-folders.ts'
 import type { Workspace } from './workspace.ts'
 
 export const SEARCH_LIMITS = { found: 200, visited: 25_000, depth: 5, totalMs: 2500, folderMs: 1000 }
 const SKIPPED_NAME = /^(?:\.|(?:Library|AppData|node_modules)$)/
 /** Listing one of these makes macOS ask the user for a permission. */
 const GUARDED_FOLDERS = ['Downloads', 'Music', 'Movies', 'Pictures', 'Public']
+/** Where a Mac keeps the folders of the clouds. The index leaves ~/Library out of a search of the home folder. */
+const CLOUD_SCOPES = ['Library/Mobile Documents', 'Library/CloudStorage']
 
 /** Few people type or say the accents of a name such as "Résumé.pdf". */
 const folded = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
 export const wordsOf = (name: string): string[] => folded(name).match(/[\p{L}\p{N}]{2,}/gu) ?? []
 
-const isInGuarded = ({ home, system }: Workspace, path: string) =>
-  system === 'darwin' && GUARDED_FOLDERS.includes(home.partsOf(path)?.[0] ?? '')
+function isInGuarded({ home, system }: Workspace, path: string): boolean {
+  const parts = home.partsOf(path) ?? []
+  return (
+    system === 'darwin' &&
+    (GUARDED_FOLDERS.includes(parts[0] ?? '') || isInCloud(parts) || listsClouds(parts))
+  )
+}
 
 /** A search that began inside a guarded folder has the permission already. */
 export const mayList = (files: Workspace, from: string, path: string) =>
@@ -52,6 +60,19 @@ async function walk(files: Workspace, words: string[], under: string): Promise<s
   return found
 }
 
+/** Asks the system's index. The rest of ~/Library is of no interest. */
+async function searchIndex({ home, system, indexSearch }: Workspace, under: string, query: string[]) {
+  const isWholeHome = home.partsOf(under)?.length === 0
+  const clouds = isWholeHome && system === 'darwin' ? CLOUD_SCOPES : []
+  const [found = [], ...inClouds] = await Promise.all(
+    [under, ...clouds.map((scope) => home.rules.join(home.folder, scope))].map((scope) =>
+      indexSearch(['-onlyin', scope, ...query]),
+    ),
+  )
+  const ofUser = inClouds.flat().filter((path) => isInCloud(home.partsOf(path) ?? []))
+  return [...new Set([...found, ...ofUser])]
+}
+
 /**
  * Searches by name, and through the system's index when that finds nothing. The index also knows the guarded folders,
  * which a search of the whole home folder passes over.
@@ -62,18 +83,18 @@ export async function searchNames(
   words: string[],
   under: string,
 ): Promise<string[]> {
-  const { home, indexSearch } = files
+  const { home } = files
   const walked = await walk(files, words, under)
   const isWholeHome = home.partsOf(under)?.length === 0
   if (words.length === 0 || (walked.length > 0 && !isWholeHome)) return walked
-  const indexed = indexSearch(['-onlyin', under, '-name', query])
+  const indexed = searchIndex(files, under, ['-name', query])
   if (walked.length > 0) {
     const more = await settledWithin(indexed, SEARCH_LIMITS.folderMs, [])
     return [...walked, ...more.filter((path) => isInGuarded(files, path))]
   }
   const byName = await indexed
   // A leading dash would make the query an option.
-  return byName.length > 0 ? byName : indexSearch(['-onlyin', under, query.replace(/^[\s-]+/, '')])
+  return byName.length > 0 ? byName : searchIndex(files, under, [query.replace(/^[\s-]+/, '')])
 }
 
 /** The files with this name, given with or without its extension, anywhere in the home folder. */

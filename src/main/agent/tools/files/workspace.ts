@@ -1,4 +1,4 @@
-import type { SystemName } from '../../../../platform/operating-system.ts'
+import type { KnownFolders, SystemName } from '../../../../platform/operating-system.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import type { Picture } from '../../../documents/picture.ts'
 import type { BlockedFolders } from '../../../safety/blocked-folders/blocked-folders.ts'
@@ -13,6 +13,7 @@ const CHECKED_MAX = 50
 
 export interface FilesDeps {
   home: string
+  knownFolders?: KnownFolders
   system: SystemName
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath' | 'within'>
   /** Whether the file is a text of Jarn's own, which may be read wherever it lies. */
@@ -29,7 +30,7 @@ export type Workspace = ReturnType<typeof createWorkspace>
 
 /** What the actions of the files tool share for the life of the tool. */
 export function createWorkspace(deps: FilesDeps) {
-  const home = homeOf(deps.home)
+  const home = homeOf(deps.home, deps.knownFolders)
   const locks = new Map<string, Promise<unknown>>()
   const worked = new Map<string, Set<string>>()
   const checked = new Map<string, string>()

@@ -1,6 +1,7 @@
 import { constants, type Stats } from 'node:fs'
 import { copyFile, link, lstat, rename, rm, unlink } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join } from 'node:path'
+import type { KnownFolders } from '../../../../platform/operating-system.ts'
 import type { JobRun, PendingFileAction } from '../../../../shared/daily/scheduled-job.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { removeQuietly } from '../../../storage/atomic-files.ts'
@@ -59,11 +60,12 @@ export function fileTarget(
   from: string,
   { kind, target, name: newName }: ProposedFileAction,
   homeFolder: string,
+  knownFolders?: KnownFolders,
 ): string | null {
   const folder = dirname(from)
   const isFullPath = target.startsWith('~') || isAbsolute(target)
-  const inside = isFullPath ? null : resolveFolder(join(folder, target), homeFolder)
-  const into = kind === 'rename' ? folder : (inside ?? resolveFolder(target, homeFolder))
+  const inside = isFullPath ? null : resolveFolder(join(folder, target), homeFolder, knownFolders)
+  const into = kind === 'rename' ? folder : (inside ?? resolveFolder(target, homeFolder, knownFolders))
   const wanted = kind === 'rename' ? target : newName
   const name = wanted ? fileNameOf(wanted, from) : basename(from)
   if (!into || !name) return null
@@ -76,9 +78,10 @@ export function pendingActionOf(
   { id, file, endedAt }: JobRun,
   answer: string,
   homeFolder: string,
+  knownFolders?: KnownFolders,
 ): PendingFileAction | null {
   const proposal = file ? proposedFileAction(answer) : null
-  const to = proposal && fileTarget(file!, proposal, homeFolder)
+  const to = proposal && fileTarget(file!, proposal, homeFolder, knownFolders)
   if (!file || !to) return null
   // The run may also name the folder in which the file is.
   const kind = dirname(to) === dirname(file) ? 'rename' : 'move'

@@ -120,6 +120,22 @@ it('finds the folder that was named, and the new path of a file', () => {
     expect(resolveFolder(name, home)).toBe(downloads)
   expect([resolveFolder('Nowhere', home), resolveFolder(' ', home)]).toEqual([null, null])
 
+  // On Windows, OneDrive has folders of its own in place of these, under names in the user's language.
+  const documents = join(home, 'OneDrive', 'Dokumente')
+  for (const folder of ['OneDrive/Dokumente/Invoices', 'Documents/Old'])
+    mkdirSync(join(home, folder), { recursive: true })
+  const onWindows = (name: string) => resolveFolder(name, home, { documents })
+  expect(['documents folder', 'Documents/Invoices', 'Documents/Old', 'Taxes'].map(onWindows)).toEqual([
+    documents,
+    join(documents, 'Invoices'),
+    join(home, 'Documents', 'Old'),
+    join(home, 'Taxes'),
+  ])
+  const toDocuments = { kind: 'move', target: 'Documents' } as const
+  expect(fileTarget(join(downloads, 'scan.pdf'), toDocuments, home, { documents })).toBe(
+    join(documents, 'scan.pdf'),
+  )
+
   const target = (kind: 'move' | 'rename', name: string) =>
     fileTarget(join(downloads, 'scan.pdf'), { kind, target: name }, home)
   expect(target('rename', 'Q3/report')).toBe(join(downloads, 'Q3-report.pdf'))

@@ -1,6 +1,7 @@
 import { statSync, watch } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
-import { extname, isAbsolute, join, resolve } from 'node:path'
+import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import type { KnownFolders } from '../../../../platform/operating-system.ts'
 import type { FolderTrigger } from '../../../../shared/daily/job-wording.ts'
 import { expandHome } from '../../../../shared/util/expand-home.ts'
 
@@ -25,26 +26,33 @@ const isFolder = (path: string): boolean => {
 }
 
 /** Returns the folder that the user named: a known one, a path below the home folder or an absolute one. */
-export function resolveFolder(named: string, homeFolder: string): string | null {
+export function resolveFolder(
+  named: string,
+  homeFolder: string,
+  knownFolders: KnownFolders = {},
+): string | null {
   const name = named.trim()
   if (!name) return null
   const expanded = expandHome(name, homeFolder)
   const plain = name.replace(/\s+folder$/i, '')
   const known = KNOWN_FOLDERS.find((folder) => folder.toLowerCase() === plain.toLowerCase())
   const found = resolve(homeFolder, isAbsolute(expanded) ? expanded : (known ?? plain))
-  return isFolder(found) ? found : null
+  const [top = '', ...rest] = relative(homeFolder, found).split(sep)
+  const moved = Object.entries(knownFolders)
+    .filter(([folder]) => folder === top.toLowerCase())
+    .map(([, path]) => join(path, ...rest))
+  return [...moved, found].find(isFolder) ?? null
 }
 
 /** Rejects when the folder cannot be read. A file that is gone by now is left out. */
 export async function listFiles(folder: string): Promise<FolderEntry[]> {
-  const entries = await readdir(folder, { withFileTypes: true })
+  const names = await readdir(folder)
   const files = await Promise.all(
-    entries
-      .filter((entry) => entry.isFile())
-      .map(async ({ name }) => {
-        const stats = await lstat(join(folder, name)).catch(() => null)
-        return stats && { name, size: stats.size, mtimeMs: stats.mtimeMs }
-      }),
+    names.map(async (name) => {
+      // On Windows, the entries of `readdir` call each file of OneDrive a link.
+      const stats = await lstat(join(folder, name)).catch(() => null)
+      return stats?.isFile() ? { name, size: stats.size, mtimeMs: stats.mtimeMs } : null
+    }),
   )
   return files.filter((file) => file !== null)
 }

@@ -20,13 +20,24 @@ function decoded(target: string): string | undefined {
   }
 }
 
+/** The drive of a path as Windows writes it, with either slash. */
+const driveOf = (path: string): string => /^[a-z]:(?=[\\/])/i.exec(path)?.[0] ?? ''
+
+const isAbsolute = (path: string): boolean => path.startsWith('/') || driveOf(path) !== ''
+
+function absolutePath(path: string, below: readonly string[] = []): string | undefined {
+  const drive = driveOf(path)
+  const segments = safeSegments(drive ? path.slice(drive.length).replaceAll('\\', '/') : path)
+  const separator = drive ? '\\' : '/'
+  return segments && drive + separator + [...segments, ...below].join(separator)
+}
+
 function filePathOf(target: string, artifactRoot: string): string | undefined {
   const path = decoded(target)
-  const segments = path && safeSegments(path)
-  if (!segments || path.startsWith('/') !== target.startsWith('/')) return undefined
-  if (path.startsWith('/')) return `/${segments.join('/')}`
-  const root = artifactRoot.startsWith('/') && safeSegments(artifactRoot)
-  return root && segments.length > 0 ? `/${[...root, ...segments].join('/')}` : undefined
+  if (!path || isAbsolute(path) !== isAbsolute(target)) return undefined
+  if (isAbsolute(path)) return absolutePath(path)
+  const segments = safeSegments(path)
+  return segments?.length && isAbsolute(artifactRoot) ? absolutePath(artifactRoot, segments) : undefined
 }
 
 /** The file or page that a link in a task's result names; undefined when the target is refused. */
@@ -36,12 +47,13 @@ export function resolveTaskArtifact(
   artifactRoot = '',
 ): ResultArtifact | undefined {
   const target = raw.replace(/^<|>$/g, '')
-  if (!target || CONTROL_OR_BACKSLASH.test(target)) return undefined
+  const isOnDrive = driveOf(target) !== ''
+  if (!target || (!isOnDrive && CONTROL_OR_BACKSLASH.test(target))) return undefined
   const title =
     withoutMarks(written)
       .replace(/^\*(.*)\*$/s, '$1')
       .trim() || 'Open artifact'
-  if (SCHEME.test(target)) {
+  if (SCHEME.test(target) && !isOnDrive) {
     const url = credentialFreeUrl(target)
     return url && { title, target: url.href, kind: 'web' }
   }

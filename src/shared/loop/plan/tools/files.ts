@@ -3,7 +3,7 @@ import { plannerTool } from './planner-tool.ts'
 
 export const files = plannerTool({
   description:
-    "Works on files inside the user's home folder, without the screen. It never reaches ~/Library, hidden folders or folders that the user blocked. It writes text formats (.txt, .md, .csv, .json, .html, .svg and the like, no programs), and a new .xlsx from CSV text with a header row and plain numbers (1200.5). It cannot read Office files.",
+    "Works on files inside the user's home folder, without the screen. It never reaches hidden folders, folders that the user blocked, or ~/Library, except for the clouds' folders in it: iCloud Drive is ~/Library/Mobile Documents/com~apple~CloudDocs, and a list of ~/Library/CloudStorage names those of Dropbox, OneDrive, Google Drive and Box. It writes text formats (.txt, .md, .csv, .json, .html, .svg and the like, no programs), and a new .xlsx from CSV text with a header row and plain numbers (1200.5). It cannot read Office files.",
   target:
     'a path that begins with "~/"; for read, also a name; for find, words of the file name; for screenshot, optionally a folder or a .png path',
   text: 'the content, for write',

@@ -1,8 +1,12 @@
 import { rename as renameEntry } from 'node:fs/promises'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
+import { USUAL_FOLDERS } from '../../../../safety/orders/usual-folders.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
-import { linkStatOf, statOf } from '../disk.ts'
+import { linkStatOf, realPathOf, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
+import { isInCloud } from '../paths/cloud-folders.ts'
+import type { Home } from '../paths/home.ts'
+import { rootFolderOf } from '../paths/root-folders.ts'
 import { Refusal, throwIfCancelled, throwIfUnordered } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
 import { shownNames } from './read.ts'
@@ -11,10 +15,21 @@ import { makeFolders } from './write.ts'
 /** Digits alone are part of a name, as in "Invoices 12.2026". */
 const FILE_TYPE = /(?:\.tar)?\.(?!\d+$)[a-z\d]{1,9}$/i
 
-/** A file or folder that may leave its place: not home, and nothing directly in it. */
+/** Home and what is directly in it must stay. In the folder of a cloud, people keep files, so only the usual folders must. */
+function mustStay(home: Home, path: string): boolean {
+  const below = home.partsBelowRoot(path).length
+  if (below !== 1) return below === 0
+  return home.isWindows || !isInCloud(home.partsOf(path) ?? []) || rootFolderOf(path, home) !== undefined
+}
+
+/** A file or folder that may leave its place. */
 export async function removablePlace({ access, home }: Workspace, target = ''): Promise<Place> {
   const place = await access.existing(target, 'change')
-  if ([place.path, place.real].some((path) => home.partsBelowRoot(path).length <= 1))
+  // OneDrive gives the folder that stands for Documents a name in the user's language.
+  const linked = await Promise.all(
+    Object.keys(USUAL_FOLDERS).map((name) => realPathOf(home.rules.join(home.folder, name))),
+  )
+  if (linked.includes(place.real) || [place.path, place.real].some((path) => mustStay(home, path)))
     throw new Refusal(
       'not_allowed',
       `${home.tilde(place.path)} is too high in the home folder to move or trash`,

@@ -1,5 +1,7 @@
+import { EXTENSION } from '../../../../documents/file-types.ts'
 import { linkStatOf, realPathOf, statOf } from '../disk.ts'
 import { Refusal } from '../refusal.ts'
+import { cloudRootLength } from './cloud-folders.ts'
 import { type Home, homeOf } from './home.ts'
 import {
   followKnownFolderMove,
@@ -8,6 +10,7 @@ import {
   OUTSIDE_HOME,
   type PathUse,
   resolveUserPath,
+  writablePath,
 } from './user-path.ts'
 
 const NEW_FOLDERS_MAX = 4
@@ -67,11 +70,14 @@ export function createPathAccess(
         `the folder ${folder} does not exist — create ~/Documents/<name> or run files mkdir ${folder} first`,
       )
     }
-    return {
-      path,
-      make,
-      real: await checkedLanding(rules.join(realParent, rules.relative(parent, path)), use),
-    }
+    const real = await checkedLanding(rules.join(realParent, rules.relative(parent, path)), use)
+    const parts = home.partsOf(real) ?? []
+    if (!home.isWindows && parts.length - make.length <= cloudRootLength(parts))
+      throw new Refusal(
+        'no_folder',
+        `${tilde(make[0] ?? path)} does not exist, and only the app of that cloud can make it`,
+      )
+    return { path, make, real }
   }
 
   async function allowed(
@@ -92,8 +98,14 @@ export function createPathAccess(
     return isFile ? { path, real: path, make: [] } : undefined
   }
 
-  const resolve = (raw: string, use: PathUse, existing: boolean) =>
-    followKnownFolderMove(resolveUserPath(raw, home, use), home, existing)
+  async function resolve(raw: string, use: PathUse, existing: boolean): Promise<string> {
+    const named = resolveUserPath(raw, home, use)
+    const path = await followKnownFolderMove(named, home, existing)
+    if (use !== 'write') return path
+    // "README" is the whole name of a file that is there.
+    const isWholeName = !EXTENSION.test(path) && (await statOf(path))?.isFile()
+    return isWholeName ? path : followKnownFolderMove(writablePath(named, home), home, existing)
+  }
 
   return {
     existing: async (raw: string, use: PathUse) =>

@@ -8,6 +8,7 @@ import {
 import { remoteSecret } from '../../../../safety/commands/secret-paths.ts'
 import { entriesOf, statOf } from '../disk.ts'
 import { Refusal } from '../refusal.ts'
+import { isInCloud, listsClouds } from './cloud-folders.ts'
 import { type Home, isOneDriveName } from './home.ts'
 
 const KNOWN_FOLDER = /^(?:desktop|documents|pictures|music|videos|downloads)$/i
@@ -22,14 +23,17 @@ export type PathUse = 'read' | 'write' | 'edit' | 'change'
 /** Takes the components below home. A read may reach the user's own programs in ~/.local/bin. */
 export function libraryOrHidden(parts: readonly string[], home: Home, use: PathUse): boolean {
   const isLocalBin = parts[0] === '.local' && parts[1] === 'bin'
-  if (/^library$/i.test(parts[0] ?? '') || (home.isWindows && /^appdata$/i.test(parts[0] ?? ''))) return true
+  const isCloud = !home.isWindows && (isInCloud(parts) || (use === 'read' && listsClouds(parts)))
+  if (/^library$/i.test(parts[0] ?? '') && !isCloud) return true
+  if (home.isWindows && /^appdata$/i.test(parts[0] ?? '')) return true
   return parts.some((part, index) => {
     if (!part.startsWith('.') || (index === 0 && isLocalBin && use === 'read')) return false
     return index === 0 || index < parts.length - 1 || remoteSecret(parts.join('/'))
   })
 }
 
-function writablePath(path: string, home: Home): string {
+/** The path of a new text. */
+export function writablePath(path: string, home: Home): string {
   const name = home.rules.basename(path)
   if (!EXTENSION.test(name)) return `${path}.txt`
   if (isWorkbook(name) || isWritableText(name)) return path
@@ -68,10 +72,13 @@ export function resolveUserPath(raw: string, home: Home, use: PathUse): string {
     )
   if (parts.length === 0 && (use === 'write' || use === 'edit'))
     throw new Refusal('not_allowed', `${use === 'edit' ? 'an edit' : 'a write'} needs a file name`)
-  return use === 'write' ? writablePath(path, home) : path
+  return path
 }
 
-/** On Windows, OneDrive may have moved Documents and the other known folders into its own folder. */
+/**
+ * On Windows, OneDrive may have moved Documents and the other known folders into its own folder, and the old one may be
+ * there too. A path leads to where most of it exists, and a new one to the folder that the user sees.
+ */
 export async function followKnownFolderMove(
   path: string,
   home: Home,
@@ -80,6 +87,17 @@ export async function followKnownFolderMove(
 ): Promise<string> {
   const parts = home.partsOf(path) ?? []
   if (!home.isWindows || !KNOWN_FOLDER.test(parts[0] ?? '')) return path
+  const known = home.knownFolders[parts[0]!.toLowerCase()]
+  if (known) {
+    const inKnown = home.rules.join(known, ...parts.slice(1))
+    for (let length = parts.length; length > 1; length--) {
+      const written = await disk.statOf(home.rules.join(home.folder, ...parts.slice(0, length)))
+      if (written && length === parts.length && !written.isDirectory()) return path
+      if (await disk.statOf(home.rules.join(known, ...parts.slice(1, length)))) return inKnown
+      if (written) return path
+    }
+    return inKnown
+  }
   const oneDrives = (await disk.entriesOf(home.folder))?.map(({ name }) => name).filter(isOneDriveName)
   for (const root of ['', ...(oneDrives?.length ? oneDrives : ['OneDrive'])]) {
     const found = await disk.statOf(
