@@ -1,4 +1,4 @@
-import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
+import { isSecretAsk } from '../../../shared/safety/secret-ask.ts'
 import { interactionAbandon } from '../../shared/trace/interaction-clock.ts'
 import type { AskIntake } from '../intake/ask-intake.ts'
 import type { GuideState } from '../task/guide-state.ts'
@@ -35,12 +35,12 @@ export class Transcripts {
 
   /** Shows the words so far, unless they hold a key. */
   showPartial(text: string): void {
-    this.#deps.line.showCaption(looksLikeSecret(text) ? '' : text)
+    this.#deps.line.showCaption(isSecretAsk(text) ? '' : text)
   }
 
   /** To be called before a transcript is shown, noted or logged. Returns true when it held a key and was refused. */
   refuseSecret(text: string): boolean {
-    if (!looksLikeSecret(text)) return false
+    if (!isSecretAsk(text)) return false
     this.drop()
     this.#deps.line.clear()
     interactionAbandon('secret')
