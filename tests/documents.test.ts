@@ -143,6 +143,47 @@ it('gives the planner the columns of a bank statement, a Japanese bill and a fil
   expect(first!.text).toMatch(/合計 \| 6,800円.*Name \| Ada Lind/s)
 })
 
+/** A photo as large as those of a good camera. */
+const cameraPhoto = () => {
+  const size = { width: 4000, height: 3000 }
+  return sharp(randomBytes(size.width * size.height * 3), { raw: { ...size, channels: 3 } })
+    .jpeg({ quality: 85 })
+    .toBuffer()
+}
+
+it('attaches photos, a Word document, a workbook and a text without spaces, and reads the documents by their names', async () => {
+  const photo = await cameraPhoto()
+  expect(photo.length).toBeGreaterThan(8_000_000)
+  writeFileSync(inHome('Desktop/harbour.jpg'), photo)
+  writeFileSync(inHome('Desktop/long.txt'), Buffer.from(`Gr\xf6\xdfe ${'a'.repeat(40_000)}`, 'latin1'))
+  const picked = jarn.run<unknown[]>('island.html', 'jarn.attachFiles()')
+  const files = [
+    ...['harbour-photo.heic', 'lease.docx', 'hours.xlsx'].map((name) => join(SAMPLES, name)),
+    ...['harbour.jpg', 'long.txt'].map((name) => inHome('Desktop', name)),
+  ]
+  await jarn.fill('Paths', '[role=alertdialog]', files.join(';'))
+  await jarn.press('Attach', '[role=alertdialog]')
+  expect(await picked).toHaveLength(5)
+  const [first] = await ask('What is all this?', answerWith('A lease, some hours and two photos.'))
+  expect(first!.text).toMatch(/notice period is nine weeks.*Küche \| 12.*Größe aaaa/s)
+  expect(first!.body.messages.at(-1)!.content.filter(({ type }) => type === 'image')).toHaveLength(2)
+
+  copyFileSync(join(SAMPLES, 'lease.docx'), inHome('Documents/lease.docx'))
+  copyFileSync(join(SAMPLES, 'hours.xlsx'), inHome('Documents/hours.xlsx'))
+  const read = (name: string): Partial<WireStep> => ({
+    id: name.slice(0, 5),
+    action: 'read',
+    target: `~/Documents/${name}`,
+    effect: 'read',
+  })
+  const [, second] = await ask(
+    'How long is the notice, and how long did I work?',
+    planOf(read('lease.docx'), read('hours.xlsx')),
+    answerWith('Nine weeks, and 13:30.'),
+  )
+  expect(second!.text).toMatch(/notice period is nine weeks.*Sum \| {2}\| 13:30/s)
+})
+
 it('renames five screenshots by what they show in four turns, and shows the planner each with its id', async () => {
   const colours = ['red', 'green', 'blue', 'white', 'black']
   for (const [at, background] of colours.entries())

@@ -55,6 +55,10 @@ it('packs what the main process and the service import, and what macOS asks of a
     'node_modules/@lydell/node-pty',
     'node_modules/@napi-rs',
     'node_modules/@vscode',
+    'node_modules/heic-decode',
+    'node_modules/libheif-js/libheif-wasm/libheif-bundle.js',
+    'node_modules/read-excel-file/universal',
+    'node_modules/fflate',
   ])
     expect(packed.isUnpacked(file)).toBe(true)
   const pdfFiles = (folder: string) =>

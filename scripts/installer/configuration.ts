@@ -54,6 +54,8 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
       '!**/node_modules/pdfjs-dist/legacy/{image_decoders,web}/**',
       '!**/node_modules/pdfjs-dist/legacy/build/*.{min,renderer,sandbox}*',
       '!**/node_modules/pdfjs-dist/wasm/{quickjs*,*_fallback.js}',
+      // Only the build that holds its WebAssembly is used.
+      '!**/node_modules/libheif-js/{libheif/**,libheif-wasm/{libheif.*,*.mjs}}',
       {
         from: build,
         to: 'out',
@@ -62,7 +64,12 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
       },
     ],
     // The system can neither start nor load files that are inside the archive.
-    asarUnpack: ['resources/**', '**/node_modules/{@img,@lydell,@napi-rs,@vscode}/**'],
+    asarUnpack: [
+      'resources/**',
+      '**/node_modules/{@img,@lydell,@napi-rs,@vscode}/**',
+      // What workers load (src/main/documents/in-worker.ts).
+      '**/node_modules/{heic-decode,libheif-js,read-excel-file,fflate}/**',
+    ],
     // Every native package brings finished binaries.
     npmRebuild: false,
     electronFuses: {

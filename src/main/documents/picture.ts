@@ -1,3 +1,5 @@
+import { inWorker } from './in-worker.ts'
+
 export const LONG_EDGE = 1568
 const QUALITY = 75
 /** White and dark logos show on it. */
@@ -11,15 +13,36 @@ export interface Picture {
   height: number
 }
 
-/** Whether a file that begins with these bytes is a PNG, JPEG, GIF, WebP or TIFF. */
+/** The format of an iPhone's photos. */
+const isHeic = (head: Buffer): boolean =>
+  /^.{4}ftyp(?:hei[cx]|hev[cx]|mif1|msf1)/s.test(head.toString('latin1', 0, 12))
+
+/** Whether a file that begins with these bytes is a PNG, JPEG, GIF, WebP, TIFF or HEIC. */
 export const isPicture = (head: Buffer): boolean =>
+  isHeic(head) ||
   /^(?:\x89PNG|\xff\xd8\xff|GIF8|RIFF.{4}WEBP|II\*\0|MM\0\*)/s.test(head.toString('latin1', 0, 12))
+
+interface Pixels {
+  data: Uint8Array
+  width: number
+  height: number
+}
+
+/** Sharp can't decode HEIC. The pixels are already turned upright. */
+async function decodedHeic(bytes: Buffer) {
+  const { data, width, height } = await inWorker<Pixels>(
+    (load, buffer) => load('heic-decode')({ buffer }),
+    bytes,
+  )
+  return { data, raw: { width, height, channels: 4 as const } }
+}
 
 /** Null when the bytes can't be decoded. */
 export async function shrunkPicture(bytes: Buffer): Promise<Picture | null> {
   const { default: sharp } = await import('sharp')
   try {
-    const { data, info } = await sharp(bytes)
+    const { data: pixels, raw } = isHeic(bytes) ? await decodedHeic(bytes) : { data: bytes }
+    const { data, info } = await sharp(pixels, { raw })
       .rotate()
       .resize(LONG_EDGE, LONG_EDGE, { fit: 'inside', withoutEnlargement: true })
       .flatten({ background: BEHIND_TRANSPARENT })

@@ -2,7 +2,9 @@ import type { FileHandle } from 'node:fs/promises'
 import { cutCharsSafe } from '../../shared/util/cut-text.ts'
 import { type PdfFault, readPdf } from './pdf/read-pdf.ts'
 import { isPicture, type Picture, shrunkPicture } from './picture.ts'
+import { readWord } from './read-word.ts'
 import { decoderOf, encodingOf, HEAD_BYTES } from './text/encoding.ts'
+import { readWorkbook } from './workbook/read-workbook.ts'
 
 const WHOLE_MAX_BYTES = 50 * 1024 * 1024
 
@@ -41,31 +43,39 @@ export interface ReadRange {
 /** Some programs write a few bytes before the mark. */
 export const isPdf = (head: Buffer): boolean => head.subarray(0, 1024).includes('%PDF-')
 
+/** Word and Excel keep the parts of a file in a ZIP archive, below a folder of this name. Each name follows 30 bytes. */
+const OFFICE_PART = /^(?=PK).*?PK.{28}(word|xl)\//s
+
+function officeReader(head: Buffer) {
+  const [, folder] = OFFICE_PART.exec(head.toString('latin1')) ?? []
+  return folder && (folder === 'word' ? readWord : readWorkbook)
+}
+
 async function bytesAt(file: FileHandle, length: number): Promise<Buffer> {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0)
   return buffer.subarray(0, bytesRead)
 }
 
-async function textFrom(
-  file: FileHandle,
-  encoding: string,
-  first: number,
-  enough: number,
-): Promise<TextPart> {
+async function* decodedChunks(file: FileHandle, encoding: string) {
   const decoder = decoderOf(encoding)
+  for await (const chunk of file.createReadStream({ start: 0, autoClose: false })) yield decoder.write(chunk)
+  yield decoder.end() ?? ''
+}
+
+async function textFrom(
+  chunks: AsyncIterable<string> | Iterable<string>,
+  { first = 1, enough }: ReadRange,
+): Promise<TextPart> {
   let line = 1
   let text = ''
-  const take = (decoded: string) => {
-    let rest = decoded
+  for await (const chunk of chunks) {
+    let rest = chunk
     while (line < first && rest) {
       const end = rest.indexOf('\n')
       if (end >= 0) line++
       rest = end < 0 ? '' : rest.slice(end + 1)
     }
     text += rest
-  }
-  for await (const chunk of file.createReadStream({ start: 0, autoClose: false })) {
-    take(decoder.write(chunk))
     if (text.length <= enough) continue
     // A single line can be longer than all that is wanted.
     const end = text.lastIndexOf('\n', enough)
@@ -73,29 +83,31 @@ async function textFrom(
     const next = first + kept.split('\n').length
     return { kind: 'text', text: kept.replace(/^\ufeff/, ''), unit: 'line', first, next }
   }
-  take(decoder.end() ?? '')
   return { kind: 'text', text: text.replace(/^\ufeff/, ''), unit: 'line', first }
 }
 
 /** What a file shows, whoever asks. The caller has checked the path, and that it is a regular file. */
-export async function readDocument(
-  file: FileHandle,
-  { first = 1, enough }: ReadRange,
-): Promise<DocumentContent> {
+export async function readDocument(file: FileHandle, range: ReadRange): Promise<DocumentContent> {
   const { size } = await file.stat()
   const head = await bytesAt(file, Math.min(size, HEAD_BYTES))
-  if (isPdf(head) || isPicture(head)) {
+  const readOffice = officeReader(head)
+  if (isPdf(head) || isPicture(head) || readOffice) {
     if (size > WHOLE_MAX_BYTES) return { kind: 'none', fault: 'too large' }
     const bytes = await bytesAt(file, size)
+    if (readOffice) {
+      const text = await readOffice(bytes).catch(() => null)
+      return text === null ? { kind: 'none', fault: 'binary' } : textFrom([text], range)
+    }
     if (!isPdf(head)) {
       const picture = await shrunkPicture(bytes)
       return picture ? { kind: 'picture', ...picture } : { kind: 'none', fault: 'binary' }
     }
+    const { first = 1, enough } = range
     const pdf = await readPdf(bytes, { first, enough })
     return typeof pdf === 'string'
       ? { kind: 'none', fault: pdf }
       : { kind: 'text', ...pdf, unit: 'page', first }
   }
   const encoding = encodingOf(head, { isCut: size > head.length })
-  return encoding ? textFrom(file, encoding, first, enough) : { kind: 'none', fault: 'binary' }
+  return encoding ? textFrom(decodedChunks(file, encoding), range) : { kind: 'none', fault: 'binary' }
 }

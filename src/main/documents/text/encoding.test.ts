@@ -19,7 +19,11 @@ it.each([
   ['zh-CN', 'gb18030', rows('鞋子,鞋子,打印机', '面包,北京,61960')],
   ['zh-CN', 'gb18030', rows('Name,ID,Total', '医院,手机,62661')],
   ['ja-JP', 'shift_jis', rows('Date,Name,Price', '東京,学費,15837', '備考,商品,37976')],
+  ['ja-JP', 'shift_jis', rows(...Array(150).fill('東京都,Item,paid'))],
+  ['ja-JP', 'gb18030', rows(...Array(150).fill('北京市,上海,发票'))],
   ['pl-PL', 'windows-1250', rows('Cena;Jabłka;Luty', 'Razem;Kwota;51750')],
+  ['pl-PL', 'windows-1250', rows('Żory;Kraków', 'Kamiński;Zając', 'Koszty;Częstochowa', 'Müller;72')],
+  ['pl-PL', 'iso-8859-2', rows('Żory;Kraków', 'Kamiński;Zając', 'Koszty;Częstochowa', 'Müller;72')],
   ['hu-HU', 'windows-1250', rows('Név,Város,Körte', 'Kenyér,Január,33901', 'Győr,Alma,5097')],
   ['lt-LT', 'windows-1257', rows('Kaunas,Kaunas,Iš', 'Miestas,Nuoma,41813')],
   ['lv-LV', 'windows-1257', rows('Bērziņš;Āboli;Īre', 'Piens;Pilsēta;12431')],
@@ -57,6 +61,9 @@ it.each([
   ['zh-CN', 'gb18030', rows('iPhone手机,北京', '手机壳,上海')],
   ['zh-CN', 'gb18030', rows('LED灯;USB线', 'T恤;SIM卡', 'B型血;用户ID')],
   ['en-US', 'cp866', 'Дорогая Анна,\nспасибо за письмо. Мы приедем в субботу утренним поездом.\nТвой Петр\n'],
+  // Without spaces, as in keys and pictures
+  ['en-US', 'windows-1252', `Größe ${'a'.repeat(40_000)}`],
+  ['zh-CN', 'windows-1252', `Größe ${'a'.repeat(40_000)}`],
   // Files that name their encoding
   ['en-US', 'windows-1250', '<?xml version="1.0" encoding="windows-1250"?><a>Łoś</a>'],
   ['en-US', 'koi8-r', '<html><meta http-equiv="Content-Type" content="text/html; charset=koi8-r"><p>Чай</p>'],

@@ -117,14 +117,26 @@ function decoded(bytes: Buffer, encoding: string, isCut: boolean): string {
 
 const countOf = (text: string, letters: RegExp): number => text.match(letters)?.length ?? 0
 
+/**
+ * Whether a text is in Windows' encoding of Central Europe and not in the older one, which shares most letters. Names from
+ * elsewhere confuse the statistics, but only the right one has the other letters of the system's language.
+ */
+function isWindowsCentral(bytes: Buffer, isCut: boolean, own: Usual | undefined): boolean {
+  const [text, older] = [decoded(bytes, CENTRAL, isCut), decoded(bytes, OLD_CENTRAL, isCut)]
+  if (text === older) return true
+  if (own?.encoding !== CENTRAL || !bytes.includes('\r\n')) return false
+  const ownIn = (read: string) => [...read].filter((letter) => own.letters.test(letter)).length
+  return ownIn(text) >= ownIn(older)
+}
+
 /** The old encoding in which the words have no signs inside, if they have some in the one that was guessed. */
-function orOlder(guess: string, bytes: Buffer, isCut: boolean): string {
+function orOlder(guess: string, bytes: Buffer, isCut: boolean, language: string): string {
   const misfitsIn = (encoding: string) => countOf(decoded(bytes, encoding, isCut), MISFIT)
   // Only programs for old Macs, and Excel's text for them, end lines with a carriage return alone.
   const isForOldMac = bytes.includes('\r') && !bytes.includes('\n')
   if (isForOldMac && guess === WESTERN && misfitsIn('macintosh') === 0) return 'macintosh'
   if (guess === GREEK && /¶\p{L}/u.test(decoded(bytes, guess, isCut))) return OLD_GREEK
-  if (guess === OLD_CENTRAL && decoded(bytes, guess, isCut) === decoded(bytes, CENTRAL, isCut)) return CENTRAL
+  if (guess === OLD_CENTRAL && isWindowsCentral(bytes, isCut, usualOf(language))) return CENTRAL
   if (misfitsIn(guess) < MISFITS_MIN) return guess
   return OLD.find((encoding) => misfitsIn(encoding) === 0) ?? guess
 }
@@ -137,7 +149,7 @@ function isWrittenIn(text: string, { encoding, letters }: Usual): boolean {
   const others = text.match(/[^\0-\x7f\P{L}]|\p{M}/gu) ?? []
   if (NO_TEXT.test(text) || countOf(text, MISFIT) > 0 || !others.every((letter) => letters.test(letter)))
     return false
-  const words = text.match(/[\p{L}\p{M}]*(?:[^\0-\x7f\P{L}]|\p{M})[\p{L}\p{M}]*/gu) ?? []
+  const words = text.match(/(?<![\p{L}\p{M}])[\p{L}\p{M}]*(?:[^\0-\x7f\P{L}]|\p{M})[\p{L}\p{M}]*/gu) ?? []
   const isMixed = (word: string) => !LATIN.test(encoding) && /[a-z]/i.test(word)
   return words.filter((word) => ODD_CAPITAL.test(word) || isMixed(word)).length * 3 <= words.length
 }
@@ -156,7 +168,9 @@ export function namedEncoding(text: string): string | null {
  */
 function isInOtherScript(plain: string): boolean {
   if (countOf(plain, /[\x80-\xff]/g) > countOf(plain, /[a-z]/gi)) return true
-  const words = (plain.match(/[a-z\x80-\xff]*[\x80-\xff][a-z\x80-\xff]*/gi) ?? []).join(' ')
+  const words = (plain.match(/(?<![a-z\x80-\xff])[a-z\x80-\xff]*[\x80-\xff][a-z\x80-\xff]*/gi) ?? []).join(
+    ' ',
+  )
   return (words.match(/[\xc0-\xff]{2,}/g) ?? []).join('').length > countOf(words, /[a-z]/gi)
 }
 
@@ -165,7 +179,7 @@ function isInOtherScript(plain: string): boolean {
  * "R闚nikowej". Of the words in those languages, few do: "LED灯", "用户ID".
  */
 function isMixedWithLatin(text: string): boolean {
-  const words = text.match(/[a-z]*[^\0-\x7f\P{L}][\p{L}\p{M}]*/giu) ?? []
+  const words = text.match(/(?<![a-z])[a-z]*[^\0-\x7f\P{L}][\p{L}\p{M}]*/giu) ?? []
   const isMixed = (word: string) => /(?<![^\0-\x7f])[^\0-\x7f][a-z]/iu.test(word)
   return words.filter(isMixed).length * 2 > words.length
 }
@@ -191,7 +205,11 @@ function guessEncoding(bytes: Buffer, isCut: boolean, language: string): string 
       guesses.set(encoding, Math.max(confidence, guesses.get(encoding) ?? 0))
   }
   const [best, next] = [...guesses].sort(([, a], [, b]) => b - a)
-  if (best && (best[1] >= SURE || best[1] - (next?.[1] ?? 0) >= CLEAR_LEAD)) return best[0]
+  if (best && best[1] >= SURE) return best[0]
+  // A table in which a few words occur again and again looks like another language to the statistics.
+  if (own && EAST_ASIAN.test(own.encoding) && isWrittenIn(decoded(bytes, own.encoding, isCut), own))
+    return own.encoding
+  if (best && best[1] - (next?.[1] ?? 0) >= CLEAR_LEAD) return best[0]
   if (own && isPlausible(own.encoding)) return own.encoding
   if (!isOtherScript || !best) return WESTERN
   const asDos = decoded(bytes, 'cp866', isCut)
@@ -238,7 +256,7 @@ export function encodingOf(
   // Templates of pages name the Western encoding, whatever the text is in.
   const isTemplate = named === WESTERN && isInOtherScript(bytes.toString('latin1'))
   if (named && !isTemplate && !UNDEFINED.test(decoded(bytes, named, isSample))) return named
-  return orOlder(guessEncoding(bytes, isSample, language), bytes, isSample)
+  return orOlder(guessEncoding(bytes, isSample, language), bytes, isSample, language)
 }
 
 /** The text of a file without its byte order mark; null for a file that is no text. */

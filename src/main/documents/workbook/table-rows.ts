@@ -1,6 +1,6 @@
 const PIPE_ROW = /^\s*\|.*\|\s*$/
-/** How the text of a PDF begins each page. */
-const PAGE_LINE = /^\[page \d+ of \d+\]$/
+/** How the text of a PDF begins each page, and that of a workbook each sheet. */
+const PART_LINE = /^\[(?:page \d+ of \d+|sheet .+)\]$/
 const ALIGNMENT_CELL = /^:?-+:?$/
 const COMPARED_LINES = 20
 
@@ -52,13 +52,13 @@ function separatorOf(lines: readonly string[]): Separator {
   return semicolons > 0 && (countOf(first, ',') === 0 || isEven()) ? ';' : ','
 }
 
-/** Whether the text has the cells of a PDF's tables, as "2 May | Rent | 850.00". Titles may stand above them. */
-function isPdfText(lines: readonly string[]): boolean {
+/** Whether the text has the cells of a PDF's or a workbook's tables, as "2 May | Rent | 850.00". Titles may stand above them. */
+function isDocumentText(lines: readonly string[]): boolean {
   const row = lines.find((line) => /[,;\t]| \| /.test(line)) ?? ''
-  return PAGE_LINE.test(lines[0] ?? '') || (row.includes(' | ') && !/[,;\t]/.test(row))
+  return PART_LINE.test(lines[0] ?? '') || (row.includes(' | ') && !/[,;\t]/.test(row))
 }
 
-/** Reads CSV, tab-separated text, a Markdown table or the text of a PDF. */
+/** Reads CSV, tab-separated text, a Markdown table, or the text of a PDF or a workbook. */
 export function readTable(text: string): { rows: string[][]; separator: Separator | '|' } {
   const all = text.replace(/^\ufeff/, '').split(/\r\n?|\n/)
   // Only blank lines are trimmed: a leading tab is an empty first cell.
@@ -66,8 +66,8 @@ export function readTable(text: string): { rows: string[][]; separator: Separato
   const lines = all.slice(all.findIndex(hasText), all.findLastIndex(hasText) + 1)
   if (lines.length >= 2 && lines.every((line) => PIPE_ROW.test(line)))
     return { rows: pipeRows(lines), separator: '|' }
-  if (isPdfText(lines)) {
-    const rows = lines.filter((line) => hasText(line) && !PAGE_LINE.test(line))
+  if (isDocumentText(lines)) {
+    const rows = lines.filter((line) => hasText(line) && !PART_LINE.test(line))
     return { rows: rows.map((line) => line.split('|').map((cell) => cell.trim())), separator: '|' }
   }
   const separator = separatorOf(lines)

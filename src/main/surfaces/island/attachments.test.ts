@@ -1,9 +1,13 @@
+import { randomBytes } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { startIslandNotices } from '../island-notices.ts'
 import { createAttachments, MAX_IMAGE_BYTES, MAX_TEXT_BYTES_EACH } from './attachments.ts'
+
+const sample = (name: string) => readFileSync(join(import.meta.dirname, '../../documents/samples', name))
 
 /** A file whose content is null is picked but doesn't exist. */
 function picking(files: Record<string, string | Buffer | null>) {
@@ -40,17 +44,41 @@ it('holds texts, images and the name of a PDF until they are cleared, and skips 
 })
 
 it('takes the text of a PDF and of other encodings, and refuses a document that is no text', async () => {
-  const sample = (name: string) => readFileSync(join(import.meta.dirname, '../../documents/samples', name))
   const attachments = picking({
     'report.docx': Buffer.from('PK\x03\x04\x14\0\x06\0word/document.xml'),
     'bill.pdf': sample('japanese-bill.pdf'),
     'rent.csv': sample('russian-rent.csv'),
+    'lease.docx': sample('lease.docx'),
+    'hours.xlsx': sample('hours.xlsx'),
   })
-  expect(await attachments.pickAndReadFiles()).toMatchObject([{ name: 'bill.pdf' }, { name: 'rent.csv' }])
+  const names = ['bill.pdf', 'rent.csv', 'lease.docx', 'hours.xlsx']
+  expect(await attachments.pickAndReadFiles()).toMatchObject(names.map((name) => ({ name })))
   expect(startIslandNotices(() => null).take(1)).toEqual([
     'Not attached, because too large or unreadable: report.docx',
   ])
-  expect(attachments.attachedFiles().text).toMatch(/合計 \| 6,800円[\s\S]*Аренда/)
+  expect(attachments.attachedFiles().text).toMatch(/合計 \| 6,800円.*Аренда.*nine weeks.*Küche \| 12/s)
+})
+
+it('takes the photo of an iPhone and makes a picture over the limit smaller, also when there is no room for text', async () => {
+  const size = { width: 1800, height: 1200 }
+  const noise = sharp(randomBytes(size.width * size.height * 3), { raw: { ...size, channels: 3 } })
+  const large = await noise.png().toBuffer()
+  expect(large.length).toBeGreaterThan(MAX_IMAGE_BYTES)
+  const attachments = picking({
+    'a.txt': 'x'.repeat(MAX_TEXT_BYTES_EACH),
+    'b.txt': 'x'.repeat(MAX_TEXT_BYTES_EACH),
+    'photo.HEIC': sample('harbour-photo.heic'),
+    'large.png': large,
+  })
+  expect(await attachments.pickAndReadFiles()).toHaveLength(4)
+  const pictures = attachments.attachedFiles().images.map((url) => {
+    const [, base64 = ''] = /^data:image\/jpeg;base64,(.*)/.exec(url) ?? []
+    return sharp(Buffer.from(base64, 'base64')).metadata()
+  })
+  expect(await Promise.all(pictures)).toMatchObject([
+    { width: 80, height: 120 },
+    { width: 1568, height: 1045 },
+  ])
 })
 
 it('keeps the files that were picked while an ask ran for the next ask', async () => {

@@ -18,17 +18,18 @@ const IMAGE_MEDIA = new Map([
   ['.jpeg', 'image/jpeg'],
   ['.webp', 'image/webp'],
 ])
-const IMAGES = ['png', 'jpg', 'jpeg', 'webp']
+const IMAGES = ['png', 'jpg', 'jpeg', 'webp', 'heic', 'heif']
+const DOCUMENTS = ['pdf', 'docx', 'xlsx']
 const TEXTS = 'txt md js ts tsx jsx py json csv html css sql yml yaml log'.split(' ')
 
 const REQUEST: FileRequest = {
   title: 'Attach context files',
   buttonLabel: 'Attach',
   filters: [
-    { name: 'Context files', extensions: [...TEXTS, 'pdf', ...IMAGES] },
+    { name: 'Context files', extensions: [...TEXTS, ...DOCUMENTS, ...IMAGES] },
     { name: 'Text & code', extensions: [...TEXTS, 'mjs', 'cjs', 'sh', 'xml', 'toml', 'ini'] },
     { name: 'Images', extensions: IMAGES },
-    { name: 'Documents', extensions: ['pdf'] },
+    { name: 'Documents', extensions: DOCUMENTS },
     { name: 'All files', extensions: ['*'] },
   ],
 }
@@ -51,6 +52,8 @@ const log = (line: string) => console.log(`[jarn-attach] ${line}`)
 const pdfPlaceholder = (name: string) =>
   `PDF: ${name}\n(This is a PDF document the user attached as context named "${name}". Its text could not be extracted; answer from the name and the rest of the conversation.)`
 
+const dataUrl = (media: string, bytes: Buffer) => `data:${media};base64,${bytes.toString('base64')}`
+
 const CUT_NOTE = '(The file goes on, but only its beginning was attached.)'
 
 /** As many characters as the bytes hold. */
@@ -64,20 +67,19 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
   const file = await open(path)
   try {
     const { size } = await file.stat()
-    // The size is no limit for a file that is growing, or for a link to a device.
-    const readHead = (max: number) => buffer(file.createReadStream({ end: max - 1, autoClose: false }))
     const media = IMAGE_MEDIA.get(extension)
-    if (media && size > MAX_IMAGE_BYTES) {
-      log(`skipped image "${name}" — ${size} bytes over ${MAX_IMAGE_BYTES} cap`)
-      return null
+    if (media && size <= MAX_IMAGE_BYTES) {
+      // The size is no limit for a file that is growing, or for a link to a device.
+      const bytes = await buffer(file.createReadStream({ end: MAX_IMAGE_BYTES - 1, autoClose: false }))
+      return { name, path, size, kind: 'image', content: dataUrl(media, bytes), textBytes: 0 }
     }
-    if (media) {
-      const content = `data:${media};base64,${(await readHead(MAX_IMAGE_BYTES)).toString('base64')}`
+    const room = Math.max(0, Math.min(MAX_TEXT_BYTES_EACH, textRoom))
+    const document = await readDocument(file, { enough: room })
+    if (document.kind === 'picture') {
+      const content = dataUrl(document.mediaType, document.data)
       return { name, path, size, kind: 'image', content, textBytes: 0 }
     }
-    const room = Math.min(MAX_TEXT_BYTES_EACH, textRoom)
-    const document = room > 0 ? await readDocument(file, { enough: room }) : null
-    if (document?.kind === 'text') {
+    if (document.kind === 'text' && room > 0) {
       const shown = withinBytes(document.text, room)
       const isCut = document.next !== undefined || shown.length < document.text.length
       const content = isCut ? `${shown}\n${CUT_NOTE}` : shown
@@ -86,9 +88,9 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
     if (extension === '.pdf')
       return { name, path, size, kind: 'text', content: pdfPlaceholder(name), textBytes: 0 }
     log(
-      document
-        ? `skipped "${name}" — it is no text`
-        : `skipped text "${name}" — ~120KB total text cap reached`,
+      document.kind === 'text'
+        ? `skipped text "${name}" — ~120KB total text cap reached`
+        : `skipped "${name}" — it is no text`,
     )
     return null
   } finally {

@@ -1,0 +1,45 @@
+import { inWorker } from '../in-worker.ts'
+
+interface Sheet {
+  sheet: string
+  /** Missing for a sheet that is a chart. */
+  data?: (string | number | boolean | Date | null)[][]
+}
+
+async function textOfSheets(load: NodeJS.Require, bytes: Uint8Array): Promise<string> {
+  const DAY_SECONDS = 86_400
+  /** The day 0 of Excel, which a time without a day has. */
+  const DAY_0 = Date.UTC(1899, 11, 30)
+  const padded = (value: number) => String(value).padStart(2, '0')
+  const clock = (seconds: number) => {
+    const [hours, minutes, rest] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60]
+    return [hours, minutes, ...(rest > 0 ? [rest] : [])].map(padded).join(':')
+  }
+  const dateText = (date: Date) => {
+    // The library rounds down to milliseconds.
+    const seconds = Math.round((date.getTime() - DAY_0) / 1000)
+    const ofDay = seconds % DAY_SECONDS
+    // A sum of hours can be longer than a day.
+    const isLength = date.getUTCFullYear() < 1900 || (date.getUTCFullYear() === 1900 && ofDay > 0)
+    if (isLength) return clock(seconds)
+    const day = new Date(DAY_0 + seconds * 1000).toISOString().slice(0, 10)
+    return ofDay > 0 ? `${day} ${clock(ofDay)}` : day
+  }
+  const cellText = (cell: string | number | boolean | Date | null) => {
+    if (cell instanceof Date) return dateText(cell)
+    // Excel shows no more digits. In the last ones, a sum of decimals is off.
+    if (typeof cell === 'number') return String(Number(cell.toPrecision(15)))
+    if (typeof cell === 'boolean') return cell ? 'TRUE' : 'FALSE'
+    return (cell ?? '').replace(/\s+/g, ' ').replaceAll('|', '/')
+  }
+  const sheets: Sheet[] = await load('read-excel-file/universal')(bytes)
+  return sheets
+    .map(({ sheet, data = [] }) => {
+      const rows = data.map((row) => row.slice(0, row.findLastIndex((cell) => cell !== null) + 1))
+      return [`[sheet ${sheet}]`, ...rows.map((row) => row.map(cellText).join(' | '))].join('\n')
+    })
+    .join('\n\n')
+}
+
+/** The cells of a workbook, with a line before each sheet. Rejects for a damaged one. */
+export const readWorkbook = (bytes: Uint8Array): Promise<string> => inWorker(textOfSheets, bytes)
