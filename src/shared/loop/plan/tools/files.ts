@@ -3,14 +3,14 @@ import { plannerTool } from './planner-tool.ts'
 
 export const files = plannerTool({
   description:
-    "Works on files inside the user's home folder, without the screen. It never reaches hidden folders, folders that the user blocked, or ~/Library, except for the clouds' folders in it: iCloud Drive is ~/Library/Mobile Documents/com~apple~CloudDocs, and a list of ~/Library/CloudStorage names those of Dropbox, OneDrive, Google Drive and Box. It writes text formats (.txt, .md, .csv, .json, .html, .svg and the like, no programs), and a new .xlsx from CSV text with a header row and plain numbers (1200.5). It cannot read Office files.",
+    "Works on files inside the user's home folder, without the screen. It never reaches hidden folders, folders that the user blocked, or ~/Library, except for the clouds' folders in it: iCloud Drive is ~/Library/Mobile Documents/com~apple~CloudDocs, and a list of ~/Library/CloudStorage names those of Dropbox, OneDrive, Google Drive and Box. It writes text formats (.txt, .md, .csv, .json, .html, .svg and the like, no programs), and a new .xlsx from CSV text with a header row and plain numbers (1200.5). It reads Word documents (.docx) and workbooks (.xlsx), but changes neither, and reads no other Office files.",
   target:
     'a path that begins with "~/"; for read, also a name; for find, words of the file name; for screenshot, optionally a folder or a .png path',
   text: 'the content, for write',
   actions: {
     read: {
       description:
-        "returns the text of a file or PDF, or shows a picture: up to 10 at a time, with the next turn. The cells of a table's row are separated by |. A file's name is enough, also as its window's title: this reads the whole document when only a page of it is in sight",
+        "returns the text of a file, PDF, Word document or workbook, or shows a picture: up to 10 at a time, with the next turn. The cells of a table's row are separated by |. A file's name is enough, also as its window's title: this reads the whole document when only a page of it is in sight",
     },
     list: { description: "returns a folder's entries" },
     find: {
