@@ -52,6 +52,8 @@ export interface PracticeOptions {
   voice?: boolean
   /** What the practice Mac's native helper can do beyond that of a real Mac; nothing by default. */
   beyond?: readonly BeyondMac[] | undefined
+  /** The practice Mac is set to German. */
+  german?: boolean | undefined
   /** 0 takes a free one. */
   servicePort?: number
   /** Jarn is launched only after the world's process was sent a message: it is still being built. */
@@ -73,6 +75,7 @@ function commandLine(options: PracticeOptions): string[] {
   if (options.ready) args.push('--ready')
   if (options.firstRun) args.push('--first-run')
   if (options.voice) args.push('--voice')
+  if (options.german) args.push('--german')
   if (options.beyond?.length) args.push('--beyond', options.beyond.join())
   if (options.waitForBuild) args.push('--wait-for-build')
   if (servicePort !== undefined) args.push('--service-port', String(servicePort))

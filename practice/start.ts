@@ -62,13 +62,14 @@ function readOptions() {
       voice: { type: 'boolean', default: false },
       'wait-for-build': { type: 'boolean', default: false },
       beyond: { type: 'string' },
+      german: { type: 'boolean', default: false },
       'service-port': { type: 'string', default: process.env.JARN_SERVICE_PORT ?? '47810' },
     },
   })
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--reduce-motion] [--ready] [--first-run] [--voice] [--wait-for-build] [--beyond knock,filefind] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--reduce-motion] [--ready] [--first-run] [--voice] [--wait-for-build] [--beyond knock,filefind] [--german] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
   return {
@@ -253,6 +254,7 @@ async function start(): Promise<void> {
       folder,
       jarn,
       beyond: options.beyond,
+      german: options.german,
       grantAll: ready,
       onSay: speech.addPhrases,
       account: account && { ...account, address: `http://${host}` },

@@ -55,13 +55,15 @@ export interface JarnOptions {
   firstRun?: boolean
   /** What the practice Mac's native helper can do beyond that of a real Mac; nothing by default. */
   beyond?: readonly BeyondMac[]
+  /** The practice Mac is set to German. */
+  german?: boolean
   /** Shows Jarn's animations, which take a fifth of a file's processor time. */
   withMotion?: boolean
 }
 
 /** A practice world with Jarn and a simulated person, shared by the tests of a file. */
 export function jarnForTests(options: JarnOptions = {}) {
-  const { environment, prepare, withVoice, firstRun, beyond, withMotion } = options
+  const { environment, prepare, withVoice, firstRun, beyond, german, withMotion } = options
   const folder = mkdtempSync(join(tmpdir(), 'jarn-test-'))
   const worldFolder = join(folder, 'world')
   const printed = join(folder, 'printed.txt')
@@ -358,6 +360,7 @@ export function jarnForTests(options: JarnOptions = {}) {
       reduceMotion: !withMotion,
       firstRun,
       beyond,
+      german,
       servicePort: 0,
       output: openSync(printed, 'a'),
       environment: {

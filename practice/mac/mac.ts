@@ -49,6 +49,8 @@ export interface MacDeps {
   jarn: JarnLauncher
   /** What the native helper can do beyond that of a real Mac; nothing by default. */
   beyond?: readonly BeyondMac[]
+  /** The Mac is set to German. */
+  german?: boolean | undefined
   /** Grants Jarn every permission before it connects. */
   grantAll?: boolean
   /** Called before the person speaks. */
@@ -234,7 +236,7 @@ export async function startMac(deps: MacDeps) {
     openApp,
   })
   await attendants.attend(screen.session, { role: 'screen', takesKeyboard: true })
-  await open(`${await address}#${shells.secret}`)
+  await open(`${await address}${deps.german ? '?language=de' : ''}#${shells.secret}`)
   isUp = true
 
   state.onChange((change) => {

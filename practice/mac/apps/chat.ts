@@ -131,6 +131,7 @@ const theChat = oneWindow(openChat)
 
 export const chat: PracticeApp = {
   name: 'Chat',
+  ownName: 'Parley',
   bundleId: 'practice.chat',
   icon: appIcon(
     '#3d9a6c',

@@ -203,6 +203,7 @@ const theNotes = oneWindow(openNotes)
 
 export const notesApp: PracticeApp = {
   name: 'Notes',
+  germanName: 'Notizen',
   bundleId: 'practice.notes',
   icon: appIcon(
     '#e6b93c',

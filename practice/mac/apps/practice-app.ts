@@ -3,7 +3,8 @@ import type { PermissionId, PermissionWord } from '../../../src/platform/chromiu
 /** One window of a practice app on the screen page. */
 export interface PracticeWindow {
   readonly element: HTMLElement
-  setTitle(title: string): void
+  /** Accessibility clients may get another title. */
+  setTitle(title: string, accessible?: string): void
   /** Brings the window to the front and focuses it. */
   show(): void
   /** Closes without asking; `element` leaves the page. */
@@ -56,7 +57,11 @@ export interface MenuCommand {
 
 /** An app of the practice Mac. It is made of real elements, so it can be read and controlled like any other app. */
 export interface PracticeApp {
+  /** That of its file. */
   name: string
+  /** What it calls itself in the menu bar, as "Code" does, whose file is Visual Studio Code. */
+  ownName?: string
+  germanName?: string
   bundleId: string
   /** An SVG document for the dock. */
   icon: string

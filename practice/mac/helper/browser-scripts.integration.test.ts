@@ -89,7 +89,7 @@ it('adds no tab to a private, a minimized or a skipped window', async () => {
   await openWindow('ferry')
   await command('Browser', 'Window', 'Minimize')
   await command('Browser', 'File', 'New Private Window')
-  await soon(inFront).toBe('Start page (Private)')
+  await soon(inFront).toBe('Start page - Browser (Incognito)')
   const script = scripts.frontWindowTabScript(BROWSER, [skipped.windowId])
   expect(parseWindowReply(await printed(script, 'http://journal.localhost/'))).toMatchObject({ windowId })
 })

@@ -24,7 +24,7 @@ import { addressOf } from './commands/browsers.ts'
 import { findSaveAnswer, pressSaveAnswer } from './commands/dialogs.ts'
 import type { MacForTools } from './deps.ts'
 import { musicScripts } from './music.ts'
-import { isOnScreen } from './sight.ts'
+import { type App, isOnScreen } from './sight.ts'
 
 /** Returns the script's output, or throws the system's error. */
 type Script = (mac: MacForTools, args: string[]) => Promise<unknown>
@@ -51,10 +51,16 @@ async function bringToFront({ sight, openApp }: MacForTools, pid = ''): Promise<
 
 const CLOSE_MS = 1500
 
-async function closeApp(mac: MacForTools, [app = '', mode]: string[]): Promise<string> {
+/** System Events may call a process otherwise than its app, which the app's script doesn't know. */
+const hasProcess =
+  (called: string, pid: string) =>
+  ({ app }: { app: App }) =>
+    pid ? app.pid === Number(pid) : app.shownName === called
+
+async function closeApp(mac: MacForTools, [app = '', mode, , pid = '']: string[]): Promise<string> {
   const { sight, screen } = mac
   const isRunning = async () => (await sight.apps()).some(({ name }) => name === app)
-  const windows = async () => (await sight.windows()).filter((window) => window.app.name === app)
+  const windows = async () => (await sight.windows()).filter(hasProcess(app, pid))
   const soon = (test: () => Promise<boolean>) => shows(test, CLOSE_MS, AbortSignal.timeout(10 * CLOSE_MS))
   if (!(await isRunning())) return 'not-running'
   if (mode === 'quit') {
@@ -69,8 +75,11 @@ async function closeApp(mac: MacForTools, [app = '', mode]: string[]): Promise<s
     : 'needs-you'
 }
 
-async function answerSavePrompt(mac: MacForTools, [app = '', choice = '']: string[]): Promise<string> {
-  const window = (await mac.sight.read()).find((each) => each.app.name === app)
+async function answerSavePrompt(
+  mac: MacForTools,
+  [app = '', choice = '', pid = '']: string[],
+): Promise<string> {
+  const window = (await mac.sight.read()).find(hasProcess(app, pid))
   const answer = findSaveAnswer(window, choice === 'look' ? 'save' : choice)
   if (!window || !answer) return 'no-prompt'
   if (choice === 'look') return 'prompt'
@@ -82,8 +91,8 @@ const known = new Map<string, Script>([
   [
     OSA_SCRIPT,
     tells('System Events', async ({ sight }) => {
-      const { name, bundle } = await sight.front()
-      return `${name}, ${bundle}`
+      const { shownName, bundle } = await sight.front()
+      return `${shownName}, ${bundle}`
     }),
   ],
   [
@@ -96,7 +105,7 @@ const known = new Map<string, Script>([
   [
     OSA_RUNNING_DETAIL,
     tells('System Events', async ({ sight }) =>
-      (await sight.apps()).map(({ pid, name }) => `${pid}:${name}\n`).join(''),
+      (await sight.apps()).map(({ pid, shownName }) => `${pid}:${shownName}\n`).join(''),
     ),
   ],
   [BRING_TO_FRONT_SCRIPT, tells('System Events', (mac, [pid]) => bringToFront(mac, pid))],
@@ -117,7 +126,9 @@ const known = new Map<string, Script>([
     CG_WINDOWS_JXA,
     async ({ sight }) => {
       const windows = (await sight.windows()).filter(isOnScreen)
-      return JSON.stringify(windows.map(({ app, level }) => ({ app: app.name, pid: app.pid, layer: level })))
+      return JSON.stringify(
+        windows.map(({ app, level }) => ({ app: app.shownName, pid: app.pid, layer: level })),
+      )
     },
   ],
   [
@@ -133,14 +144,16 @@ const known = new Map<string, Script>([
   ),
 ])
 
-const ORDER_TO_PROCESS =
-  /^tell application "System Events" to (set frontmost of|tell) \(first process whose unix id is (\d+)\) to (?:true|keystroke "w" using command down)$/
+const FRONTMOST =
+  /^tell application "System Events" to set frontmost of \(first process whose unix id is (\d+)\) to true$/
 
 const sentences: Record<string, (mac: MacForTools, app: string) => Promise<unknown>> = {
   activate: (mac, app) => mac.openApp(app),
   async quit(mac, app) {
-    const isThere = await mac.screen.call('runCommand', { app, path: [app, `Quit ${app}`], behind: true })
-    if (!isThere) throw new Error(`Can’t get application "${app}". (-1728)`)
+    const items = await mac.screen.call('listMenus', { app })
+    const quit = items.find(({ keys }) => keys === 'cmd+q')
+    if (!quit || !(await mac.screen.call('runCommand', { app, path: quit.path, behind: true })))
+      throw new Error(`Can’t get application "${app}". (-1728)`)
   },
 }
 
@@ -148,10 +161,8 @@ const sentences: Record<string, (mac: MacForTools, app: string) => Promise<unkno
 export function findScript(source: string): Script | undefined {
   const forBrowser = findBrowserScript(source)
   if (forBrowser) return tells('Browser', forBrowser)
-  const [, order, pid] = ORDER_TO_PROCESS.exec(source) ?? []
-  if (order === 'set frontmost of') return tells('System Events', (mac) => bringToFront(mac, pid))
-  // As on a real Mac, the keystroke goes to the app in front, whichever process was named.
-  if (order) return tells('System Events', ({ input }) => input.pressKeys('jarn', 'cmd+w'))
+  const [, pid] = FRONTMOST.exec(source) ?? []
+  if (pid) return tells('System Events', (mac) => bringToFront(mac, pid))
   const [, app = '', verb = ''] = /^tell application "([^"]+)" to (\w+)$/.exec(source.trim()) ?? []
   const does = Object.hasOwn(sentences, verb) ? sentences[verb] : undefined
   return does ? tells(app, (mac) => does(mac, app)) : known.get(source)

@@ -5,7 +5,10 @@ import { createScreenReader, type ScreenElement } from './accessibility.ts'
 import type { MacForHelper } from './deps.ts'
 
 export interface App {
+  /** That of its file. */
   name: string
+  /** What the system shows. */
+  shownName: string
   bundle: string
   /** What its program is called where there are no bundles. */
   exe: string
@@ -55,9 +58,9 @@ export function createSight(mac: MacForHelper) {
     const listed = await mac.screen.call('listApps')
     const jarn = { name: 'Jarn', bundleId: 'com.jarn.desktop.dev', pid: mac.jarnPid() ?? 0 }
     const firefox = { name: 'Firefox', bundleId: 'org.mozilla.firefox', pid: mac.firefox.pid() ?? 0 }
-    const others = [jarn, firefox].map((app) => ({ ...app, running: app.pid > 0 }))
-    return [...listed, ...others].map(({ name, bundleId, pid, running }) => {
-      return { name, bundle: bundleId, exe: exeOf(name), pid, running }
+    const others = [jarn, firefox].map((app) => ({ ...app, shownName: app.name, running: app.pid > 0 }))
+    return [...listed, ...others].map(({ name, shownName, bundleId, pid, running }) => {
+      return { name, shownName, bundle: bundleId, exe: exeOf(name), pid, running }
     })
   }
 

@@ -234,10 +234,10 @@ const swVers: Tool = async (mac, args) => {
   return found ? says(`${found[1]}\n`) : fails(`sw_vers does not know ${args[0]}`)
 }
 
-const lsappinfo: Tool = async ({ screen }, [action]) => {
+const lsappinfo: Tool = async ({ sight }, [action]) => {
   if (action !== 'visibleProcessList') return fails('Usage: lsappinfo visibleProcessList')
-  const windows = await screen.call('listWindows')
-  const names = new Set(windows.filter(({ shown, alert }) => shown && !alert).map(({ app }) => app))
+  const windows = await sight.windows()
+  const names = new Set(windows.filter(({ shown, alert }) => shown && !alert).map(({ app }) => app.shownName))
   // The app that was used last comes first.
   const processes = [...names].map((name, at) => `ASN:0x0-0x${at + 1}001-"${name.replaceAll(' ', '_')}":`)
   return says(`${processes.join(' ')}\n`)

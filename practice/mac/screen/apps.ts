@@ -1,5 +1,6 @@
 import type { PermissionId, PermissionWord } from '../../../src/platform/chromium/protocol.ts'
 import type { Rectangle } from '../../../src/platform/screen.ts'
+import { shownNameOf } from '../apps/language.ts'
 import type { MacForApps, MenuCommand, PracticeApp } from '../apps/practice-app.ts'
 import { showSheet } from './alerts.ts'
 import type { ShownState } from './calls.ts'
@@ -60,6 +61,7 @@ export interface Apps {
 
 export interface AppFacts {
   name: string
+  shownName: string
   bundleId: string
   pid: number
   running: boolean
@@ -122,7 +124,7 @@ export function createApps(deps: AppsDeps): Apps {
       openWindow({ title, width, height, content, mayClose, behind }) {
         const window = desk.add({
           owner: app.name,
-          title,
+          title: title === app.name ? shownNameOf(app) : title,
           bounds: placeFor(width, height),
           content,
           close: () => void closeWindow(window),
@@ -192,7 +194,7 @@ export function createApps(deps: AppsDeps): Apps {
         .some((command) => command.keys === 'cmd+w')
       const front = () => windowsOf(app).at(-1)
       return {
-        [app.name]: [
+        [shownNameOf(app)]: [
           {
             label: 'Close Window',
             keys: taken ? 'cmd+shift+w' : 'cmd+w',
@@ -201,7 +203,7 @@ export function createApps(deps: AppsDeps): Apps {
               if (window) void closeWindow(window)
             },
           },
-          { label: `Quit ${app.name}`, keys: 'cmd+q', run: () => void quit(app) },
+          { label: `Quit ${shownNameOf(app)}`, keys: 'cmd+q', run: () => void quit(app) },
         ],
         ...own,
         Window: [
@@ -218,9 +220,9 @@ export function createApps(deps: AppsDeps): Apps {
     list: () => [
       ...apps.map((app) => {
         const { name, bundleId } = app
-        return { name, bundleId, pid: pidOf(name), running: running.has(app) }
+        return { name, shownName: shownNameOf(app), bundleId, pid: pidOf(name), running: running.has(app) }
       }),
-      ...systemApps.map((app) => ({ ...app, pid: pidOf(app.name), running: false })),
+      ...systemApps.map((app) => ({ ...app, shownName: app.name, pid: pidOf(app.name), running: false })),
     ],
     onRunningChange: (listener) => void runningListeners.add(listener),
     stateChanged() {

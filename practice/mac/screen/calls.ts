@@ -121,7 +121,10 @@ export interface ShownWindow {
   app: string
   /** Which of Jarn's windows it is. */
   frame: number | null
+  /** Accessibility clients get this one. */
   title: string
+  /** What the window server calls it. */
+  listedTitle: string
   bounds: Rectangle
   level: number
   minimized: boolean

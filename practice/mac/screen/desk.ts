@@ -37,6 +37,7 @@ export interface DeskWindow {
   readonly element: HTMLElement
   readonly owner: string
   readonly content: HTMLElement
+  readonly title: string
   readonly level: number
   readonly shown: boolean
   readonly minimized: boolean
@@ -44,7 +45,8 @@ export interface DeskWindow {
   /** It fills the room between menu bar and dock. */
   readonly zoomed: boolean
   bounds(): Rectangle
-  setTitle(title: string): void
+  /** Accessibility clients may get another title. */
+  setTitle(title: string, accessible?: string): void
   setBounds(bounds: Rectangle): void
   setTitleBar(on: boolean): void
   setLevel(level: number): void
@@ -223,15 +225,18 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
       element: root,
       owner,
       content,
+      get title() {
+        return title.textContent
+      },
       level: levels.window,
       shown: true,
       minimized: false,
       fullScreen: false,
       zoomed: false,
       bounds: () => bounds,
-      setTitle(text) {
+      setTitle(text, accessible = text) {
         title.textContent = text
-        root.ariaLabel = text
+        root.ariaLabel = accessible
       },
       setBounds(to) {
         if (JSON.stringify(to) !== JSON.stringify(bounds)) entry.zoomed = false

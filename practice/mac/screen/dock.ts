@@ -1,4 +1,5 @@
 import { appIcon, element } from '../apps/element.ts'
+import { dockNameOf } from '../apps/language.ts'
 import type { PracticeApp } from '../apps/practice-app.ts'
 import type { Apps } from './apps.ts'
 import { levels, stackAt } from './desk.ts'
@@ -26,7 +27,7 @@ export function fillDock(
   dock.style.zIndex = stackAt(levels.dock)
   const buttons = shown.map((app) => ({
     app,
-    button: dockButton(app.name, app.icon, () => apps.open(app.name)),
+    button: dockButton(dockNameOf(app), app.icon, () => apps.open(app.name)),
   }))
   dock.append(...buttons.map(({ button }) => button))
   apps.onRunningChange(() => {

@@ -38,7 +38,7 @@ export function createHelperSide(deps: HelperSideDeps): Answers<HelperSide> {
       const { x, y, width, height } = element.getBoundingClientRect()
       const bounds = { x, y, width, height }
       const state = { frame: null, minimized: false, fullScreen: false, zoomed: false }
-      return { id, app: owner, title, bounds, level, ...state, shown: true, alert: true }
+      return { id, app: owner, title, listedTitle: title, bounds, level, ...state, shown: true, alert: true }
     })
     const windows = desk.windows().map((window) => {
       const { id, owner, level, minimized, fullScreen, zoomed, element } = window
@@ -47,6 +47,7 @@ export function createHelperSide(deps: HelperSideDeps): Answers<HelperSide> {
         app: owner,
         frame: frames.of(window.content),
         title: element.ariaLabel ?? '',
+        listedTitle: window.title,
         bounds: window.bounds(),
         level,
         minimized,

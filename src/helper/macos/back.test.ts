@@ -128,6 +128,62 @@ test('lists an app and its window as soon as it has its place in the Dock', asyn
   expect(await listed()).toEqual(Array(2).fill(['Notes', 'Chat']))
 })
 
+test.each([
+  ['Notizen', '/System/Applications/Notes.app', { name: 'Notes', shownName: 'Notizen' }],
+  ['Code', '/Applications/Visual Studio Code.app', { name: 'Visual Studio Code', shownName: 'Code' }],
+  ['Chat', '/Applications/Chat.app', { name: 'Chat' }],
+  ['Voice Memos', '/System/Applications/VoiceMemos.app', { name: 'Voice Memos' }],
+  [
+    'Simulator',
+    '/Applications/Xcode.app/Contents/Developer/Applications/Simulator.app',
+    { name: 'Simulator' },
+  ],
+  ['Labor', '/Applications/Photo Lab.app/Wrapper/PhotoLab.app', { name: 'Photo Lab', shownName: 'Labor' }],
+  ['java', undefined, { name: 'java' }],
+])('names the app that shows as "%s" by its file, %s', async (shown, file, names) => {
+  const setting = createApps()
+  Object.assign(setting.apps[0]!, { name: shown, file })
+  const { run, memory } = setUp(setting)
+  const { ok, ...front } = (await run(['frontapp'])) as HelperReplies['frontapp']
+  expect(front).toEqual({ ...names, bundle: 'com.example.notes', pid: NOTES })
+  expect(((await run(['listwindows'])) as HelperReplies['listwindows']).windows[0]!.app).toBe(names.name)
+  expect(memory.faults).toEqual([])
+})
+
+test('marks the private windows of a browser, by the title that it gives to accessibility', async () => {
+  const setting = createApps()
+  const { frame } = setting.apps[0]!.windows[0]!
+  const window = (id: number, title: string, listedTitle: string) => ({
+    ...{ id, title, listedTitle, frame },
+    role: 'AXWindow',
+  })
+  const file = '/Applications/Google Chrome.app'
+  const windows = [
+    window(61, 'Umfrage (anonym) - Google Chrome', 'Umfrage (anonym)'),
+    window(62, 'Gezeiten - Google Chrome (anonym)', 'Gezeiten'),
+  ]
+  setting.apps.push({ pid: 503, name: 'Google Chrome', file, bundle: 'com.google.Chrome', windows })
+  setting.apps[0]!.windows[0]!.title = 'Gezeiten - Google Chrome (anonym)'
+  const { run, state, memory } = setUp(setting)
+  const titles = async (...flags: string[]) =>
+    ((await run(['listwindows', ...flags])) as HelperReplies['listwindows']).windows.map(({ title }) => title)
+  state.trusted = false
+  expect((await titles()).slice(-2)).toEqual(['Umfrage (anonym)', 'Gezeiten'])
+  state.trusted = true
+  const marked = [
+    'Gezeiten - Google Chrome (anonym)',
+    'Chat',
+    'Umfrage (anonym)',
+    'Gezeiten (Private Browsing)',
+  ]
+  expect(await titles()).toEqual(marked)
+  expect(await titles('--no-ax-probe')).toEqual(marked)
+  // It loads another page.
+  windows[1]!.listedTitle = 'Ebbe'
+  expect((await titles('--no-ax-probe')).at(-1)).toBe('Ebbe (Private Browsing)')
+  expect(memory.faults).toEqual([])
+})
+
 test('reads on after an element that has gone or fails, and ends with what it has when the app hangs', async () => {
   const { run, apps } = setUp()
   const [group] = apps[0]!.windows[0]!.children!

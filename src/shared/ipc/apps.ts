@@ -17,7 +17,7 @@ declare module './ipc.ts' {
     /** Where the user was before Jarn took the focus; the address is empty outside a browser. */
     'jarn:userFocusTarget': () => { name: string; url: string } | null
     'jarn:runningApps': () => string[]
-    'jarn:runningAppsDetailed': () => { name: string; pid: number; bundle?: string }[]
+    'jarn:runningAppsDetailed': () => { name: string; shownName?: string; pid: number; bundle?: string }[]
     /** Takes a path, a name or a bundle id. Returns a PNG data URL. */
     'jarn:appIcon': (key: string) => string | null
   }

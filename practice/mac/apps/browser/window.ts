@@ -2,6 +2,7 @@ import { addressOf, shownAddress, siteAddress } from '../address.ts'
 import { element, iconButton } from '../element.ts'
 import { nameOf } from '../file-tree.ts'
 import { files } from '../home-files.ts'
+import { isGerman } from '../language.ts'
 import type { MacForApps } from '../practice-app.ts'
 import type { PageMessage } from './calls.ts'
 
@@ -20,6 +21,10 @@ interface Tab {
 }
 
 const startPage = siteAddress('start')
+/** How Chrome marks a private window. The title that people see, and the system lists, is that of the page alone. */
+const marks = isGerman
+  ? { title: 'anonym', button: 'Inkognito' }
+  : { title: 'Incognito', button: 'Incognito' }
 
 export type BrowserWindow = ReturnType<typeof openBrowserWindow>
 
@@ -172,7 +177,7 @@ export function openBrowserWindow(mac: MacForApps, { isPrivate, behind, newTabId
     }
     back.disabled = current.at <= 0
     forward.disabled = current.at >= current.history.length - 1
-    window.setTitle(isPrivate ? `${current.title} (Private)` : current.title)
+    window.setTitle(current.title, isPrivate ? `${current.title} - Browser (${marks.title})` : current.title)
   }
 
   async function download(from: string) {
@@ -204,7 +209,7 @@ export function openBrowserWindow(mac: MacForApps, { isPrivate, behind, newTabId
     forward,
     iconButton('reload', 'Reload', () => load(current, current.history[current.at]!)),
     address,
-    ...(isPrivate ? [element('span', { className: 'private' }, 'Private')] : []),
+    ...(isPrivate ? [element('button', { type: 'button', className: 'private' }, marks.button)] : []),
   )
   bar.addEventListener('submit', (event) => {
     event.preventDefault()

@@ -1,3 +1,5 @@
+import { appNames } from '../../../../src/helper/macos/desktop/app-names.ts'
+import { createPrivateMarks } from '../../../../src/helper/macos/desktop/private-marks.ts'
 import type { Apps, Back, WindowChanges, WindowChoice, Windows } from '../../../../src/helper/program/back.ts'
 import { Refusal, shows } from '../../../../src/helper/program/commands/command.ts'
 import type { Frame } from '../../../../src/shared/desktop/frame.ts'
@@ -19,11 +21,25 @@ export function createWindowBack(
   system: Back['system'],
   pages?: BrowserPages,
 ): { apps: Apps; windows: Windows; windowChanges: WindowChanges } {
-  const appFacts = ({ name, bundle, exe, pid }: App) => ({
-    name,
-    ...(system === 'win32' ? { exe } : { bundle }),
-    pid,
-  })
+  const privateMarks = createPrivateMarks()
+
+  const appFacts = ({ name, shownName, bundle, exe, pid }: App) =>
+    system === 'win32'
+      ? { name, exe, pid }
+      : { ...appNames(`file:///Applications/${encodeURIComponent(name)}.app/`, shownName), bundle, pid }
+
+  /** Only the titles that accessibility clients get tell which windows of the browser are private. */
+  function learnPrivate(windows: readonly SeenWindow[]): void {
+    const rows = windows.map(({ id, app, title, listedTitle }) => {
+      return { id, pid: app.pid, app: app.name, title: listedTitle, accessible: title }
+    })
+    const unread = privateMarks.unread(rows)
+    for (const row of rows) if (unread.includes(row.pid)) privateMarks.learn(row, row.accessible)
+  }
+
+  function titleOf({ id, title, listedTitle }: SeenWindow): string {
+    return system === 'win32' ? title : privateMarks.titleOf({ id, title: listedTitle })
+  }
 
   const isAt = ({ bounds }: SeenWindow, at: Frame) => {
     const { x, y, width: w, height: h } = bounds
@@ -52,8 +68,9 @@ export function createWindowBack(
     return {
       id,
       app: name,
-      ...facts,
-      title: titles ? window.title : '',
+      ...('exe' in facts ? { exe: facts.exe } : { bundle: facts.bundle }),
+      pid: app.pid,
+      title: titles ? titleOf(window) : '',
       ...flat(bounds),
       display: displayOf(mac.state().displays, bounds).id,
       onScreen: !minimized,
@@ -100,8 +117,10 @@ export function createWindowBack(
       async list(probe) {
         const titles = system === 'win32' || mac.state().permissions.screen === 'granted'
         const probed = sight.isTrusted() && probe
+        const windows = await listed()
+        if (probed) learnPrivate(windows)
         return {
-          windows: (await listed()).map((window) => rowOf(window, titles, probed)),
+          windows: windows.map((window) => rowOf(window, titles, probed)),
           titles,
           axTrusted: sight.isTrusted(),
           displays: displays(),

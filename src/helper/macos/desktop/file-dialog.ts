@@ -12,6 +12,13 @@ const DIALOG_MS = 2000
 /** How long the dialog may take to open or close its field for a path, or to show what was typed. */
 const FIELD_MS = 1500
 
+/** AppKit's names for the parts of its dialogs, the same in every language. */
+const CONFIRM_ID = 'OKButton'
+const CANCEL_ID = 'CancelButton'
+/** Only a dialog that saves has this field. */
+const NAME_FIELD_ID = 'saveAsNameTextField'
+
+/** What the parts are called in English, for dialogs without these names. */
 const SAVE = /^(save|export)$/i
 const OPEN = /^(open|choose|select|upload|import)$/i
 const CANCEL = /^cancel$/i
@@ -61,19 +68,22 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     return {
       find: (kind: string, name: RegExp) =>
         rows.find(({ role, label }) => role === kind && name.test(label.trim())),
+      part: (name: string) => rows.find(({ identifier }) => identifier === name),
+      hasButton: (name: string) => rows.some(({ role, label }) => role === 'AXButton' && label === name),
       textFields: rows.filter(({ role, subrole }) => role === 'AXTextField' && subrole !== 'AXSearchField'),
     }
   }
 
   /** Undefined also when the app has no window. */
   function findDialog(pid: number): FileDialog | undefined {
-    const { find, textFields } = controlsOf(pid)
-    const cancel = find('AXButton', CANCEL)
-    const save = find('AXButton', SAVE)
-    const confirm = save ?? find('AXButton', OPEN)
+    const { find, part, textFields } = controlsOf(pid)
+    const cancel = part(CANCEL_ID) ?? find('AXButton', CANCEL)
+    const confirm = part(CONFIRM_ID) ?? find('AXButton', SAVE) ?? find('AXButton', OPEN)
     if (!cancel || !confirm) return undefined
-    const nameField = find('AXTextField', NAME_FIELD) ?? (textFields.length === 1 ? textFields[0] : undefined)
-    return { cancel, confirm, saves: save !== undefined, nameField }
+    const named = part(NAME_FIELD_ID)
+    const nameField =
+      named ?? find('AXTextField', NAME_FIELD) ?? (textFields.length === 1 ? textFields[0] : undefined)
+    return { cancel, confirm, saves: named !== undefined || SAVE.test(confirm.label.trim()), nameField }
   }
 
   /** Replaces the text of the field that has the keyboard. */
@@ -165,8 +175,9 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     }
     if (op === 'cancel') await press(dialog.cancel)
     else await choose(asked, pid, { signal, isInFront, waitFor })
-    // Whether a file may be replaced is the user's to answer, in a dialog that has only "Cancel" in common with this one.
-    const isGone = async () => !(op === 'save' ? controlsOf(pid).find('AXButton', CANCEL) : findDialog(pid))
+    // Whether a file may be replaced is the user's to answer, in a dialog that has only the label "Cancel" in common with this one.
+    const isGone = async () =>
+      !(op === 'save' ? controlsOf(pid).hasButton(dialog.cancel.label) : findDialog(pid))
     if (!(await shows(isGone, timeLeft(), signal))) throw new Refusal('dialog-still-open')
     return { ok: true, method: 'ax' }
   }

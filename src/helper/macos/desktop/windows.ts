@@ -7,6 +7,7 @@ import type { Objects } from '../system/objects.ts'
 import type { RunningApps } from './apps.ts'
 import { readDisplays } from './displays.ts'
 import { isSamePlace } from './places.ts'
+import { createPrivateMarks } from './private-marks.ts'
 import { type ListedWindow, type ListWindows, WINDOW_LAYER } from './window-list.ts'
 
 /** How long an app may take to close a window, or to ask about it. */
@@ -34,6 +35,7 @@ const frameOf = ({ x, y, w, h }: Frame): Frame => ({ x, y, w, h })
 export function createWindows(deps: WindowsDeps): { windows: Windows; windowChanges: WindowChanges } {
   const { system, objects, attributes, listWindows, running } = deps
   const isTrusted = () => system.functions.AXIsProcessTrusted()
+  const privateMarks = createPrivateMarks()
 
   const isWindow = ({ layer, w, h, pid }: ListedWindow) =>
     layer === WINDOW_LAYER && w >= MIN_SIDE && h >= MIN_SIDE && running.appOf(pid)?.regular === true
@@ -89,6 +91,24 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
     })
   }
 
+  /** Reads the titles that browsers give to accessibility clients, once for each window and page. */
+  function learnPrivate(rows: readonly ListedWindow[]): void {
+    const windows = rows.map(({ id, pid, title = '' }) => {
+      return { id, pid, title, app: running.appOf(pid)?.name ?? '' }
+    })
+    for (const pid of privateMarks.unread(windows)) {
+      try {
+        for (const element of objects.listOf(attributes.read(attributes.app(pid), 'AXWindows'))) {
+          const window = windows.find(({ id }) => id === attributes.windowIdOf(element))
+          const title = objects.textOf(attributes.read(element, 'AXTitle'))
+          if (window && title) privateMarks.learn(window, title)
+        }
+      } catch {
+        // The browser doesn't answer. Its windows are read for the next list.
+      }
+    }
+  }
+
   return {
     windows: {
       list: async (probe) =>
@@ -98,13 +118,14 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
           const probed = probe && isTrusted()
           const hidden = new Set(rows.filter(({ onScreen }) => !onScreen).map(({ pid }) => pid))
           const minimized = probed ? minimizedOf(hidden) : []
+          if (probed) learnPrivate(rows)
           return {
             windows: rows.map((window) => ({
               id: window.id,
               app: running.appOf(window.pid)?.name ?? window.owner,
               bundle: running.appOf(window.pid)?.bundle ?? '',
               pid: window.pid,
-              title: window.title ?? '',
+              title: privateMarks.titleOf({ id: window.id, title: window.title ?? '' }),
               ...frameOf(window),
               display: (displays.find((display) => centreInside(window, display)) ?? displays[0])?.id ?? 0,
               onScreen: window.onScreen,

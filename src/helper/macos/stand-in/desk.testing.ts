@@ -1,3 +1,4 @@
+import { pathToFileURL } from 'node:url'
 import koffi from 'koffi'
 import { type Frame, type Point, pointInside } from '../../../shared/desktop/frame.ts'
 import { KEY_CODES } from '../input/keys.ts'
@@ -56,7 +57,10 @@ export interface StandInElement {
 export interface StandInApp {
   menuBar?: StandInElement
   pid: number
+  /** What the system shows. */
   name: string
+  /** The path of its file; an app without one has no file. */
+  file?: string
   bundle: string
   /** It has no place in the Dock yet. */
   isStarting?: boolean
@@ -65,7 +69,13 @@ export interface StandInApp {
   /** How long it takes to come forward, and then to raise one of its windows. */
   followsMs?: number
   /** The window used last comes first. It is the one that comes forward with the app. */
-  windows: (StandInElement & { id: number; layer?: number; isElsewhere?: boolean })[]
+  windows: (StandInElement & {
+    id: number
+    layer?: number
+    isElsewhere?: boolean
+    /** What the window server calls it, where that is another title. */
+    listedTitle?: string
+  })[]
 }
 
 interface EventContent {
@@ -254,13 +264,13 @@ export function createDesk(apps: StandInApp[]) {
 
   function windowInfo(
     app: StandInApp,
-    { id, title, layer = 0, frame, isElsewhere }: StandInApp['windows'][number],
+    { id, title, listedTitle = title, layer = 0, frame, isElsewhere }: StandInApp['windows'][number],
   ): Ref {
     const facts: [Parameters<MacSystem['constant']>[0], Ref][] = [
       ['kCGWindowNumber', number(id)],
       ['kCGWindowOwnerPID', number(app.pid)],
       ['kCGWindowOwnerName', text(app.name)],
-      ['kCGWindowName', text(title ?? '')],
+      ['kCGWindowName', text(listedTitle ?? '')],
       ['kCGWindowLayer', number(layer)],
       ['kCGWindowIsOnscreen', boolean(!isElsewhere)],
       ['kCGWindowBounds', make('dictionary', frame)],
@@ -550,7 +560,9 @@ export function createDesk(apps: StandInApp[]) {
       const captured = capture.objectFor(ref, message)
       if (captured) return captured
       if (find(ref).kind === 'text') return message === 'drain' ? null : ref
-      const { name, bundle } = thingOf(ref) as StandInApp
+      const { name, file, bundle } = thingOf(ref) as StandInApp
+      if (message === 'bundleURL')
+        return file ? holding('address', null, [text(pathToFileURL(`${file}/`).href)]) : null
       return text(message === 'localizedName' ? name : bundle)
     },
     numberFor(ref: Ref, selector: Ref) {

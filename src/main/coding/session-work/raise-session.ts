@@ -29,7 +29,7 @@ export function owningApp(pid: number, rows: readonly PsRow[], ownPid = process.
 
 /** Returns the terminal applications to try for a tab, the session's own first. */
 export const terminalAppsOf = (hostApp: string): string[] => [
-  ...new Set([hostApp, 'Terminal', 'iTerm2'].filter(Boolean)),
+  ...new Set([hostApp, 'Terminal', 'iTerm'].filter(Boolean)),
 ]
 
 /** Brings a session's terminal tab to the front, or else the application that it runs in. */

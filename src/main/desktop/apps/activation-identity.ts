@@ -1,6 +1,6 @@
 import { asObject } from '../../../shared/util/json.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
-import { cleanName, endsWithWord, isSameName } from './app-names.ts'
+import { appCalled, cleanName, endsWithWord, isSameName } from './app-names.ts'
 import type { InstalledBundleInfo } from './installed-bundle.ts'
 
 const ACTIVATION_IDENTITY_WAIT_MS = 400
@@ -13,6 +13,7 @@ export interface ActivationIdentity {
 
 interface RunningApp {
   name: string
+  shownName?: string
   pid: number
   bundle?: string
 }
@@ -37,7 +38,7 @@ export async function resolveActivationIdentity(
   const byPid = pid > 0 ? apps.find((app) => app.pid === pid) : undefined
   if (byPid?.name) return identityOf(byPid)
   if (!name) return null
-  const byName = apps.find((app) => isSameName(app.name, name))
+  const byName = appCalled(apps, name)
   if (byName) return identityOf(byName)
 
   const info = await bundleInfo(name).catch(() => null)

@@ -8,6 +8,14 @@ export const cleanName = (name: unknown): string =>
 export const isSameName = (one: string, other: string): boolean =>
   one.trim().toLowerCase() === other.trim().toLowerCase()
 
+/** Finds an app by its name, or else by the one that the system shows for it. */
+export const appCalled = <App extends { name: string; shownName?: string }>(
+  apps: readonly App[],
+  called: string,
+): App | undefined =>
+  apps.find(({ name }) => isSameName(name, called)) ??
+  apps.find(({ shownName }) => shownName && isSameName(shownName, called))
+
 /** "Google Chrome" ends with "chrome", "Safari" doesn't with "ari". */
 export function endsWithWord(name: string, word: string): boolean {
   const [whole, end] = [name.toLowerCase(), word.toLowerCase()]

@@ -106,7 +106,7 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
       os,
       listWindows,
       installedApps: apps.installedAppsCached,
-      runningApps: apps.runningApps,
+      runningAppsDetailed: apps.runningAppsDetailed,
       getFrontmostAppInfo: apps.getFrontmostAppInfo,
       desktopInventory: apps.desktopInventory,
       openBrowserTabs: apps.openBrowserTabs,

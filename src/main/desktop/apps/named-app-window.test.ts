@@ -26,7 +26,7 @@ function pageOn(running: string[], windows: DesktopWindow[], name: SystemName = 
     messages,
     os: { name },
     installedApps: async () => ['Figma', 'Spotify', 'Vault'],
-    runningApps: async () => running,
+    runningAppsDetailed: async () => running.map((app) => ({ name: app })),
     listWindows,
     getFrontmostAppInfo: async () => ({ name: running[0] ?? '' }),
     isSensitiveApp: (app, bundle) => app === 'Vault' && bundle === 'com.vault',

@@ -3,7 +3,7 @@ import type { NamedAppWindowResult } from '../../../shared/ipc/desktop.ts'
 import type { DesktopWindow, WindowList } from '../../../shared/ipc/windows.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { overlapArea } from '../windows/frame.ts'
-import { isSameName } from './app-names.ts'
+import { appCalled, isSameName } from './app-names.ts'
 import { askNamedApp } from './named-app.ts'
 
 const ASK_MAX = 4000
@@ -24,13 +24,12 @@ interface WindowPicture {
 export interface NamedAppWindowDeps {
   os: { name: SystemName }
   installedApps(): Promise<string[]>
-  runningApps(): Promise<readonly string[]>
+  runningAppsDetailed(): Promise<readonly { name: string; shownName?: string }[]>
   listWindows(options: { quiet: true }): Promise<WindowList>
   getFrontmostAppInfo(options: { quiet: true }): Promise<{ name: string }>
   /** Applications that are never captured. */
   isSensitiveApp(name: string, bundle: string): boolean
-  /** Private browsing windows. */
-  isPrivateWindow(title: string): boolean
+  isPrivateWindow(title: string, rows: readonly [], app: string): boolean
   /** Captures a window even when it is covered. The quality is JPEG's, in percent. */
   captureWindow(windowId: number, size: { maxEdge: number; quality: number }): Promise<WindowPicture | null>
   now?(): number
@@ -69,12 +68,15 @@ async function findNamedAppWindow(
   { peek = false } = {},
 ): Promise<NamedAppWindowResult> {
   const { now = Date.now } = deps
-  const [installed, running] = await Promise.all([
+  const [installed, apps] = await Promise.all([
     deps.installedApps().catch(() => []),
-    deps.runningApps().catch(() => []),
+    deps.runningAppsDetailed().catch(() => []),
   ])
-  const app = askNamedApp(ask, [...running, ...installed])
-  if (!app) return { kind: 'none' }
+  const running = apps.map(({ name }) => name)
+  const shown = apps.flatMap(({ shownName }) => shownName ?? [])
+  const named = askNamedApp(ask, [...running, ...shown, ...installed])
+  if (!named) return { kind: 'none' }
+  const app = appCalled(apps, named)?.name ?? named
   const isNamed = (name: string) => isSameName(name, app)
   const notRunning = (): NamedAppWindowResult =>
     running.length > 0 ? { kind: 'not-running', app } : { kind: 'none' }
@@ -111,7 +113,7 @@ async function findNamedAppWindow(
     log(`"${app}" is running with no window to capture (${windows.length} window(s) listed)`)
     return { kind: 'no-window', app, front, reason: 'no-window' }
   }
-  if (deps.isPrivateWindow(window.title)) {
+  if (deps.isPrivateWindow(window.title, [], window.app)) {
     log(`"${app}" front window is private; never captured`)
     return { kind: 'withheld', app }
   }

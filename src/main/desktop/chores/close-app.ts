@@ -2,7 +2,7 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { trimmedText } from '../../../shared/util/cut-text.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import { APP_NAME_MAX } from '../apps/app-identity.ts'
-import { isSameName } from '../apps/app-names.ts'
+import { appCalled, isSameName } from '../apps/app-names.ts'
 import type { Apps } from '../apps/install.ts'
 import { osascriptOnStdin } from '../guards/osascript.ts'
 import type { Windows } from '../windows/install.ts'
@@ -41,18 +41,34 @@ export type AppCloser = ReturnType<typeof createAppCloser>
 export function createAppCloser({ os, apps, windows }: CloserDeps) {
   const runScript = (script: string, args: string[]) => osascriptOnStdin(os, script, args, SCRIPT_TIMEOUT_MS)
 
-  async function closeOnMac(app: string, mode: CloseMode): Promise<CloseAppResult> {
+  /** When the running apps can't be read, the scripts find the process by the name. */
+  async function findOnMac(app: string): Promise<{ name: string; pid: string; bundle?: string } | undefined> {
     const running = await apps.runningAppsDetailed({ fresh: true })
-    const row = running.find(({ name }) => isSameName(name, app))
-    if (running.length > 0 && !row) return { outcome: 'not-running' }
-    const keep = row?.bundle === 'com.apple.finder' || isSameName(app, 'Finder') ? 'keep' : 'go'
-    const { out } = await runScript(MAC_CLOSE_SCRIPT, [app, mode, keep])
+    if (running.length === 0) return { name: app, pid: '' }
+    const found = appCalled(running, app)
+    return found && { ...found, pid: String(found.pid) }
+  }
+
+  async function closeOnMac(app: string, mode: CloseMode): Promise<CloseAppResult> {
+    const found = await findOnMac(app)
+    if (!found) return { outcome: 'not-running' }
+    const { name, pid, bundle } = found
+    const keep = bundle === 'com.apple.finder' || isSameName(name, 'Finder') ? 'keep' : 'go'
+    const { out } = await runScript(MAC_CLOSE_SCRIPT, [name, mode, keep, pid])
     const outcome = PRINTED_OUTCOMES.find((word) => word === out.trim())
     if (outcome === 'needs-you') {
       apps.focusGuard.intendedRaise()
-      void osascriptOnStdin(os, MAC_ACTIVATE_RUNNING_SCRIPT, [app], ACTIVATE_TIMEOUT_MS)
+      void osascriptOnStdin(os, MAC_ACTIVATE_RUNNING_SCRIPT, [name], ACTIVATE_TIMEOUT_MS)
     }
     return outcome ? { outcome } : { outcome: 'error', error: 'script-failed' }
+  }
+
+  /** Answers the app's prompt about unsaved changes, or looks whether there is one. */
+  async function promptOnMac(app: string, choice: SaveChoice | 'look'): Promise<string> {
+    const found = await findOnMac(app)
+    return found
+      ? (await runScript(MAC_SAVE_PROMPT_SCRIPT, [found.name, choice, found.pid])).out
+      : 'no-prompt'
   }
 
   async function close(app: string, mode: CloseMode): Promise<CloseAppResult> {
@@ -74,9 +90,7 @@ export function createAppCloser({ os, apps, windows }: CloserDeps) {
     /** Whether the prompt after "needs-you" is about unsaved changes. On Windows only an answer can tell. */
     async asksToSave(app: string): Promise<boolean> {
       if (os.name !== 'darwin') return true
-      return (
-        axControlAllowed() && (await runScript(MAC_SAVE_PROMPT_SCRIPT, [app, 'look'])).out.trim() === 'prompt'
-      )
+      return axControlAllowed() && (await promptOnMac(app, 'look')).trim() === 'prompt'
     },
 
     async answerSavePrompt(given: string, choice: SaveChoice): Promise<SavePromptResult> {
@@ -89,7 +103,7 @@ export function createAppCloser({ os, apps, windows }: CloserDeps) {
       const result: SavePromptResult =
         os.name === 'win32'
           ? await windows.winAnswerSavePrompt(app, choice)
-          : macSavePromptReply((await runScript(MAC_SAVE_PROMPT_SCRIPT, [app, choice])).out)
+          : macSavePromptReply(await promptOnMac(app, choice))
       console.log(
         `[jarn-desktop] answerSavePrompt "${app}" ${choice} → ${result.outcome}${result.closed ? ' closed' : ''}`,
       )

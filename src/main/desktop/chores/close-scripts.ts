@@ -1,8 +1,11 @@
-/** AppleScripts that close apps. Names are always run arguments, never script text. */
+/**
+ * AppleScripts that close apps. Names are always run arguments, never script text. System Events calls some processes
+ * otherwise than their apps, so it finds them by their ids, which are empty when unknown.
+ */
 
-/** Takes the app, "window" or "quit", and "keep" for an app that must stay running. Prints one word. */
+/** Takes the app, "window" or "quit", "keep" for an app that must stay running, and the process id. Prints one word. */
 export const MAC_CLOSE_SCRIPT = `on run argv
-  set {appName, closeMode, keepRunning} to argv
+  set {appName, closeMode, keepRunning, processId} to argv
   if application appName is not running then return "not-running"
   if closeMode is "quit" and keepRunning is "go" then
     ignoring application responses
@@ -14,7 +17,9 @@ export const MAC_CLOSE_SCRIPT = `on run argv
     end repeat
     return "needs-you"
   end if
-  tell application "System Events" to tell process appName
+  if processId is "" then tell application "System Events" to set processId to unix id of process appName
+  set processId to processId as integer
+  tell application "System Events" to tell (first process whose unix id is processId)
     if (count of windows) is 0 then return "no-window"
     repeat
       set windowCount to count of windows
@@ -26,13 +31,15 @@ export const MAC_CLOSE_SCRIPT = `on run argv
   end tell
 end run`
 
-/** Takes the app and "save", "discard", "cancel", or "look", which only tells whether there is a prompt. */
+/** Takes the app, "save", "discard", "cancel", or "look", which only tells whether there is a prompt, and the process id. */
 export const MAC_SAVE_PROMPT_SCRIPT = `on run argv
-  set {appName, choice} to argv
+  set {appName, choice, processId} to argv
   set titles to {"Cancel"}
   if choice is "save" then set titles to {"Save", "Save…"}
   if choice is "discard" then set titles to {"Don’t Save", "Don't Save", "Delete"}
-  tell application "System Events" to tell process appName
+  if processId is "" then tell application "System Events" to set processId to unix id of process appName
+  set processId to processId as integer
+  tell application "System Events" to tell (first process whose unix id is processId)
     if not (exists sheet 1 of window 1) then return "no-prompt"
     set prompt to sheet 1 of window 1
     if exists splitter group 1 of prompt then set prompt to splitter group 1 of prompt

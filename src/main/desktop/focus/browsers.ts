@@ -27,7 +27,7 @@ const BROWSERS: Readonly<Record<string, Browser>> = {
   Opera: { aliases: ['opera browser'], family: 'chromium', noPageScripts: true },
   'Opera GX': {},
   Orion: { family: 'safari', noPageScripts: true },
-  Safari: { family: 'safari' },
+  Safari: { aliases: ['safari浏览器'], family: 'safari' },
   'Safari Technology Preview': { family: 'safari' },
   'Tor Browser': {},
   Vivaldi: { family: 'chromium' },

@@ -69,6 +69,15 @@ test('on macOS asks the helper, then a script, and finally returns an unknown ap
   expect(log).toHaveBeenCalledOnce()
 })
 
+test('calls an app by its own name where the system shows another one', async () => {
+  const { resolveUserFrontmostApp, runningAppsDetailed, state } = computer()
+  const notes = { name: 'Notes', shownName: 'Notizen', pid: 7, bundle: NOTES.bundle }
+  state.helper.runningapps = [notes]
+  state.tools.lsappinfo = 'ASN:0x0-0x4-"Notizen":'
+  expect(await runningAppsDetailed()).toEqual([notes])
+  expect(await resolveUserFrontmostApp()).toMatchObject({ name: 'Notes', source: 'activation' })
+})
+
 test('uses the store only while nothing can have changed the front', async () => {
   const { getFrontmostAppInfo, setFrontmostStore, noteFrontmostDisturbed, state } = computer()
   state.helper.frontapp = { ok: true, name: 'Live', bundle: 'live' }

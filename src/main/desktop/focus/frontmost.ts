@@ -22,7 +22,7 @@ export const OSA_SCRIPT = `tell application "System Events"
   return (displayed name of frontProcess) & ", " & bundleId
 end tell`
 
-interface FrontAppsDeps extends Omit<UserAppDeps, 'now'> {
+interface FrontAppsDeps extends Omit<UserAppDeps, 'now' | 'appNameOf'> {
   os: Pick<OperatingSystem, 'name' | 'run'>
   runHelper: RunHelper
   /** The installed version of an application; empty while it isn't known. */
@@ -41,7 +41,7 @@ export function createFrontApps(given: FrontAppsDeps) {
   const { frontAppViaStore, ...store } = createFrontStore(deps.now)
   const { winFrontAppViaHelper, ...windowsDesktop } = createWindowsDesktop(deps)
   const { noteFrontIsRunning, ...running } = createRunningApps({ ...deps, ...windowsDesktop })
-  const { noteFront, ...userApp } = createUserApp(deps)
+  const { noteFront, ...userApp } = createUserApp({ ...deps, ...running })
 
   async function onWindows(): Promise<AppRef | null> {
     const snapshot = await windowsDesktop.winDesktopSnapshot()

@@ -1,5 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { asObject, parseJson } from '../../../shared/util/json.ts'
+import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
+import { appCalled } from '../apps/app-names.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { isId } from '../helper/system-id.ts'
 import { canonicalBrowserApp } from './browsers.ts'
@@ -22,6 +23,8 @@ return found`
 
 export interface RunningApp {
   name: string
+  /** What the system shows, where that is another name. */
+  shownName?: string
   pid: number
   /** Set when the macOS helper reported it. */
   bundle?: string
@@ -30,10 +33,13 @@ export interface RunningApp {
 function parseHelperApps(stdout: string): RunningApp[] {
   const rows = parseJson(stdout)
   return (Array.isArray(rows) ? rows : []).flatMap((row) => {
-    const { name, pid, bundle } = asObject(row) ?? {}
-    const app = { name: typeof name === 'string' ? name.trim() : '', pid: Number(pid) }
-    const id = typeof bundle === 'string' ? bundle.trim().slice(0, BUNDLE_MAX) : ''
-    return app.name && isId(app.pid) ? [{ ...app, ...(id && { bundle: id }) }] : []
+    const { name, shownName, pid, bundle } = asObject(row) ?? {}
+    const app = { name: textOr(name, '').trim(), pid: Number(pid) }
+    const shown = textOr(shownName, '').trim()
+    const id = textOr(bundle, '').trim().slice(0, BUNDLE_MAX)
+    return app.name && isId(app.pid)
+      ? [{ ...app, ...(shown && { shownName: shown }), ...(id && { bundle: id }) }]
+      : []
   })
 }
 
@@ -98,11 +104,17 @@ export function createRunningApps({ os, runHelper, winDesktopSnapshot, now }: Ru
     return (!fresh && reading) || readAndKeep()
   }
 
+  /** Returns a running application's own name for one that the system shows, such as "Notizen", and others as they are. */
+  async function appNameOf(shown: string): Promise<string> {
+    return appCalled(await runningAppsDetailed(), shown)?.name ?? shown
+  }
+
   const runningApps = async (): Promise<string[]> => (await runningAppsDetailed()).map(({ name }) => name)
 
   return {
     runningAppsDetailed,
     runningApps,
+    appNameOf,
     /** Call with the application in front. One that has just started is missing in an older list. */
     noteFrontIsRunning(name: string): void {
       if (!kept?.apps.some((app) => app.name === name)) kept = undefined

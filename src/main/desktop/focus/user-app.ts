@@ -32,11 +32,13 @@ export interface UserAppDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   isJarnApp(name: string, bundle: string): boolean
   listWindows(options: { quiet: true }): Promise<{ windows: readonly DesktopWindow[] }>
+  /** The name of the application that the system shows under this one. */
+  appNameOf(shown: string): Promise<string>
   now(): number
 }
 
 /** Remembers and finds the application that the user works in while one of Jarn's own windows is in front. */
-export function createUserApp({ os, isJarnApp, listWindows, now }: UserAppDeps) {
+export function createUserApp({ os, isJarnApp, listWindows, appNameOf, now }: UserAppDeps) {
   let last: { at: number; app: FrontmostAppInfo } | undefined
   let recovered: { at: number; app: UserApp } | undefined
   let reading: Promise<string[]> | undefined
@@ -47,7 +49,8 @@ export function createUserApp({ os, isJarnApp, listWindows, now }: UserAppDeps) 
   async function readRecency(): Promise<string[]> {
     const options = { timeoutMs: LSAPPINFO_TIMEOUT_MS }
     const printed = await toolOutput(os, '/usr/bin/lsappinfo', ['visibleProcessList'], options)
-    return parseVisibleProcessList(printed).filter((name) => isUserApp(name, ''))
+    const names = await Promise.all(parseVisibleProcessList(printed).map(appNameOf))
+    return names.filter((name) => isUserApp(name, ''))
   }
 
   /** An ask needs it in several places at once. They share one process. */

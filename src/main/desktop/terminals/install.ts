@@ -14,7 +14,7 @@ import { createProcessReaders } from './processes.ts'
 import { createTabGroups, createTerminalSlots } from './tabs/tab-layout.ts'
 import { createTermTabs } from './tabs/term-tabs.ts'
 import { createTerminalShells } from './tabs/terminal-shells.ts'
-import { createShellRunner, createTtyIo, type Osa, selectedTerminalTty } from './tabs/tty-io.ts'
+import { createShellRunner, createTtyIo, type Osa, selectedTerminalTty, ttyHostOf } from './tabs/tty-io.ts'
 import { createWorkContextCache, gatherWorkContext } from './work-context/work-context.ts'
 
 const SESSION_TEXT_MAX = 6000
@@ -99,8 +99,8 @@ export function installTerminals({
     runInShellTab: createShellRunner({
       osa,
       ttyForegroundState,
-      isRunning: async (app) =>
-        (await apps.runningAppsDetailed({ fresh: true })).some(({ name }) => name === app),
+      isRunning: async (host) =>
+        (await apps.runningAppsDetailed({ fresh: true })).some(({ name }) => ttyHostOf(name) === host),
     }),
     frontTerminalText,
     sessionText,

@@ -27,7 +27,7 @@ export interface PsRow {
 
 const TERMINAL_PROCESSES: readonly [RegExp, string][] = [
   [/(?:^|\/)Terminal$/, 'Terminal'],
-  [/(?:^|\/)iTerm(?:2$|Server|\.app\/)/, 'iTerm2'],
+  [/(?:^|\/)iTerm(?:2$|Server|\.app\/)/, 'iTerm'],
   [/\/Warp\.app\//, 'Warp'],
   [/(?:^|\/)ghostty$/i, 'Ghostty'],
   [/(?:^|\/)kitty$/, 'kitty'],

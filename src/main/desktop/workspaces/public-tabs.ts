@@ -7,7 +7,7 @@ function isPrivate(strip: BrowserStrip, windows: DesktopInventory['windows']): b
   const placed = windows.filter((window) => window.pid === strip.pid && sameFrame(window, strip))
   const page = strip.tabs.find(({ selected }) => selected)?.title
   const titled = placed.filter(({ title }) => page && title.includes(page))
-  return (titled.length > 0 ? titled : placed).some(({ title }) => isPrivateWindow(title))
+  return (titled.length > 0 ? titled : placed).some(({ title }) => isPrivateWindow(title, [], strip.app))
 }
 
 /** Removes the pages that only private windows show: they must not be stored, or reopened in an ordinary window. */

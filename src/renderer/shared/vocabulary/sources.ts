@@ -17,7 +17,7 @@ export interface VocabularyMemory {
 export interface VocabularySources {
   jarn: Pick<
     Window['jarn'],
-    'frontmostAppInfo' | 'installedApps' | 'runningApps' | 'workspacesList' | 'setVoiceVocabulary'
+    'frontmostAppInfo' | 'installedApps' | 'runningAppsDetailed' | 'workspacesList' | 'setVoiceVocabulary'
   >
   memory: VocabularyMemory
   recent: Pick<RecentConversation, 'recentTurns' | 'onRecentTurnRecorded'>

@@ -11,7 +11,7 @@ function setUp(rows: MemoryRow[]) {
   const jarn = {
     frontmostAppInfo: async () => ({ name: 'Notes', bundle: 'com.apple.Notes', appKey: 'notes' }),
     installedApps: vi.fn(async () => ['OmniFocus']),
-    runningApps: async () => [],
+    runningAppsDetailed: async () => [],
     workspacesList: () => Promise.reject(new Error('unreadable')),
     setVoiceVocabulary: vi.fn(async () => {}),
   }

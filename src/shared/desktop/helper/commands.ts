@@ -115,9 +115,10 @@ interface HelperDump {
   }[]
 }
 
-interface HelperApp {
+export interface HelperApp {
+  /** On a Mac, that of its file. */
   name: string
-  /** What the system shows, where that isn't the name, as on a Mac in another language. */
+  /** What the system shows, where that is another name, such as "Notizen" for Notes on a German Mac. */
   shownName?: string
   pid: number
   /** On a Mac. */

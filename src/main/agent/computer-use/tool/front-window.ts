@@ -1,5 +1,5 @@
 import { pause } from '../../../../shared/util/pause.ts'
-import { isCalled } from '../../../desktop/apps/app-names.ts'
+import { appCalled, isCalled } from '../../../desktop/apps/app-names.ts'
 import { nameKey } from '../../../desktop/focus/same-app.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { namesSameApp } from '../../names/similarity.ts'
@@ -40,7 +40,7 @@ export async function focusWindow(
 }
 
 /** Returns the running app of this name. One that the step before has opened may be listed a moment later. */
-export async function findRunningApp<App extends { name: string }>(
+export async function findRunningApp<App extends { name: string; shownName?: string }>(
   wanted: string,
   readApps: (options: { fresh: boolean }) => Promise<readonly App[]>,
   waitMs = 400,
@@ -48,7 +48,7 @@ export async function findRunningApp<App extends { name: string }>(
   for (let reads = 1; ; reads++) {
     // The kept list may be older than the app, so only the first read may use it.
     const apps = await readApps({ fresh: reads > 1 })
-    const found = apps.find(({ name }) => nameKey(name) === nameKey(wanted))
+    const found = apps.find(({ name }) => nameKey(name) === nameKey(wanted)) ?? appCalled(apps, wanted)
     if (found) return found
     if (reads === RUNNING_READS) {
       // "Word" is Microsoft Word, unless an app of just that name was still starting.

@@ -170,7 +170,13 @@ export function createLiveComputer(
     focus,
     async frontIs(id) {
       const app = appOf(id)
-      return app ? frontIsApp(app, () => apps.getFrontmostAppInfo({ quiet: true }), apps.isJarnApp) : null
+      return app
+        ? frontIsApp(
+            await apps.appNameOf(app),
+            () => apps.getFrontmostAppInfo({ quiet: true }),
+            apps.isJarnApp,
+          )
+        : null
     },
     async closeTabs(ids, signal) {
       const refs = ids.flatMap((id) => {

@@ -53,10 +53,9 @@ export function createFastDeps({
     url: string
   }): Promise<'closed' | 'moved' | 'failed'> {
     const shown = await apps.frontmostBrowserUrl(app, { fresh: true }).catch(() => '')
-    const pid = (await apps.runningAppsDetailed()).find(({ name }) => name === app)?.pid
     if (placeKey(shown) !== placeKey(url) || (await apps.getFrontmostAppInfo({ quiet: true })).name !== app)
       return 'moved'
-    return (await loopOs.closeTab(app, pid)) ? 'closed' : 'failed'
+    return (await loopOs.closeTab()) ? 'closed' : 'failed'
   }
 
   return {

@@ -36,7 +36,11 @@ export async function launchAndActivate(deps: OpenerDeps, given: string): Promis
   if (!name || /[/\\]/.test(name)) return NOT_FOUND
   if (os.name === 'win32') return openOnWindows(deps, name)
   const launched = await launch(deps, name)
-  if (!launched.ok) return launched
+  if (!launched.ok) {
+    // The system opens apps by their own names only.
+    const own = launched === NOT_FOUND ? await apps.appNameOf(name) : name
+    return own === name ? launched : { ...(await launchAndActivate(deps, own)), app: own }
+  }
   const running = (await apps.runningAppsDetailed({ fresh: true })).find((app) => isSameName(app.name, name))
   if (running && !(await loopOs.activate(running.pid, running.name)))
     await toolSucceeds(os, '/usr/bin/open', ['-a', running.name], { timeoutMs: REOPEN_TIMEOUT_MS })

@@ -119,7 +119,7 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
       activateApp,
       async openApp(name) {
         const opened = await activateApp(name)
-        if (opened.ok) footprint.openedApps.add(name)
+        if (opened.ok) footprint.openedApps.add(opened.app ?? name)
         return opened
       },
       async newWindow(app) {

@@ -43,7 +43,7 @@ export interface CloseTabsDeps {
   /** Whether the browser is in front, or could be brought there. */
   front(pid: number): Promise<boolean>
   /** Sends the close-tab chord, and returns whether it was sent. */
-  press(app: string, pid: number): Promise<boolean>
+  press(): Promise<boolean>
   sleep(ms: number): Promise<unknown>
 }
 
@@ -101,11 +101,11 @@ function windowCloser(first: TabStrip | undefined, deps: CloseTabsDeps, signal: 
       : 'gone'
   }
 
-  async function pressAndWatch({ app, pid }: TabRef): Promise<Reason | 'closed'> {
+  async function pressAndWatch({ pid }: TabRef): Promise<Reason | 'closed'> {
     const before = await countTabs(pid)
     if (signal.aborted) return 'stopped'
     if (before === 0) return 'unreadable'
-    if (!(await deps.press(app, pid))) return 'still_open'
+    if (!(await deps.press())) return 'still_open'
     for (let waitedMs = 0; waitedMs < CLOSE_WAIT_MS; waitedMs += POLL_MS) {
       await deps.sleep(POLL_MS)
       const count = await countTabs(pid)

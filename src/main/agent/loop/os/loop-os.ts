@@ -19,8 +19,8 @@ export interface LoopOs {
   raiseWindow(pid: number, windowId: number): Promise<Changed>
   openWith(app: string, path: string): Promise<boolean>
   openLink(address: string): Promise<boolean>
-  /** Returns whether the close-tab chord was sent. */
-  closeTab(app: string, pid?: number): Promise<boolean>
+  /** Closes the front tab of the browser in front. Returns whether the chord was sent. */
+  closeTab(): Promise<boolean>
 }
 
 export const NULL_LOOP_OS: LoopOs = {

@@ -1,6 +1,7 @@
 import type { OperatingSystem, ToolOptions } from '../../../../platform/operating-system.ts'
 import { toolOutput, toolSucceeds } from '../../../../platform/tool-output.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
+import type { Input } from '../../../desktop/input/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { LoopOs } from './loop-os.ts'
 
@@ -16,15 +17,14 @@ export const FRONT_PID_JXA =
 export interface MacLoopOsDeps {
   os: Pick<OperatingSystem, 'run'>
   windows: Pick<Windows, 'listWindows' | 'raiseWindow'>
+  input: Pick<Input, 'pressKeyComboOpen'>
   sleep(ms: number): Promise<unknown>
 }
-
-const processWithPid = (pid: number) => `(first process whose unix id is ${Math.trunc(pid)})`
 
 const bundleNameOf = (command: string): string =>
   /([^/]+)\.app(?:\/|$)/.exec(command)?.[1] ?? command.split('/').at(-1)!
 
-export function macLoopOs({ os, windows, sleep }: MacLoopOsDeps): LoopOs {
+export function macLoopOs({ os, windows, input, sleep }: MacLoopOsDeps): LoopOs {
   const outputOrNull = (tool: string, args: readonly string[], options: ToolOptions) =>
     os.run(tool, args, options).then(
       ({ code, stdout }) => (code === 0 ? stdout : null),
@@ -52,7 +52,7 @@ export function macLoopOs({ os, windows, sleep }: MacLoopOsDeps): LoopOs {
 
   async function activate(pid: number, app?: string): Promise<boolean> {
     if ((await frontPid()) === pid) return true
-    const script = `tell application "System Events" to set frontmost of ${processWithPid(pid)} to true`
+    const script = `tell application "System Events" to set frontmost of (first process whose unix id is ${Math.trunc(pid)}) to true`
     if (await comesToFront(pid, OSASCRIPT, ['-e', script])) return true
     const command =
       app || (await toolOutput(os, '/bin/ps', ['-o', 'comm=', '-p', `${pid}`], { timeoutMs: 2000 }))
@@ -92,10 +92,6 @@ export function macLoopOs({ os, windows, sleep }: MacLoopOsDeps): LoopOs {
     },
     openWith: (app, path) => toolSucceeds(os, OPEN, ['-a', app, path], { timeoutMs: 5000 }),
     openLink: (address) => toolSucceeds(os, OPEN, [address], { timeoutMs: 5000 }),
-    closeTab(app, pid) {
-      const target = pid ? processWithPid(pid) : `process "${app.replace(/["\\]/g, '')}"`
-      const script = `tell application "System Events" to tell ${target} to keystroke "w" using command down`
-      return toolSucceeds(os, OSASCRIPT, ['-e', script], { timeoutMs: 3000 })
-    },
+    closeTab: async () => (await input.pressKeyComboOpen('cmd+w').catch(() => null))?.ok === true,
   }
 }

@@ -27,7 +27,9 @@ export async function launchApp(run: OpenRun, app: string): Promise<ToolReceipt>
       error: 'no_new_window',
       out: `${app} is in front, but no new window was opened; use its menu for one`,
     }
-  return { ok: true, reused: !cold, out: `opened ${app}`, data: { app, ...presentFields({ cold }) } }
+  // The system may show the app under the name that was asked for, which the checks then don't see.
+  const data = opened.app && opened.app !== app ? { app: opened.app, hosted: app } : { app }
+  return { ok: true, reused: !cold, out: `opened ${app}`, data: { ...data, ...presentFields({ cold }) } }
 }
 
 /** The system does not say which app took a file, so this watches the front for a change or for the file's name. */

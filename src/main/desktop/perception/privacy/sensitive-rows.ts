@@ -1,6 +1,7 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
 import { type Frame, grown, validFrame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { SENSITIVE_VALUE_SHAPE } from '../../../../shared/redaction/redact.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { isPasswordField, mayKeepContent } from '../../../../shared/safety/password-fields.ts'
 import type { Size } from '../images/size.ts'
@@ -11,15 +12,33 @@ const FIELD_TAG = /^(?:ax)?(?:textfield|textarea|textbox|combobox|edit|input)$/i
 const SENSITIVE_LABEL =
   /\b(?:pin|cvv|cvc|ssn|iban|otp|secret|token)\b|\b(?:card|account|routing|social security) number|\b(?:security|verification|one-time|recovery) code|\b(?:api|private|recovery) key|\b(?:seed|recovery) phrase/i
 
-export type ScreenRow = Partial<Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'role' | 'ax'>>
+export type ScreenRow = Partial<
+  Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'role' | 'ax' | 'target'>
+>
 
 export const isSecureRow = ({ tag, role, ax = {} }: ScreenRow): boolean =>
   isPasswordField({ tag, role }) || isPasswordField(ax)
 
+/** Whether the last digit is the check digit of the others, as on every payment card. Parcels have other numbers. */
+function hasCheckDigit(digits: string): boolean {
+  const sum = [...digits].reverse().reduce((total, digit, place) => {
+    const value = Number(digit) * (place % 2 === 0 ? 1 : 2)
+    return total + (value > 9 ? value - 9 : value)
+  }, 0)
+  return sum % 10 === 0
+}
+
+/** The label of such a field may be in any language. */
+function isCardNumber(value = ''): boolean {
+  const digits = value.replace(/[\s-]/g, '')
+  return /^\d+$/.test(digits) && SENSITIVE_VALUE_SHAPE.test(value) && hasCheckDigit(digits)
+}
+
 /** A field whose content must never be stored or pictured. */
 export const isSensitiveRow = (row: ScreenRow): boolean =>
   isSecureRow(row) ||
-  (FIELD_TAG.test(row.tag ?? '') && (!mayKeepContent(row) || SENSITIVE_LABEL.test(row.label ?? '')))
+  (FIELD_TAG.test(row.tag ?? '') &&
+    (!mayKeepContent(row) || SENSITIVE_LABEL.test(row.label ?? '') || isCardNumber(row.value)))
 
 export const hasUnplaceableSensitiveRow = (rows: readonly ScreenRow[]): boolean =>
   rows.some((row) => isSensitiveRow(row) && !validFrame(row.bbox))

@@ -1,12 +1,10 @@
 import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { isPrivateLabel, isPrivateTitle } from '../../../../shared/desktop/private-windows.ts'
 import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import { urlDecoded } from '../../../../shared/util/url-decoded.ts'
 import { isCredentialApp } from '../../apps/app-classes.ts'
 import { canonicalBrowserApp } from '../../focus/browsers.ts'
 import { isSecureRow, type ScreenRow } from './sensitive-rows.ts'
-
-const PRIVATE_TITLE = /\bprivate browsing\b|\bincognito\b|\binprivate\b|[([]private[)\]]/i
-const PRIVATE_CHROME_LABEL = /^(?:private|private (?:browsing|window)|incognito|inprivate)(?: \(\d+\))?$/i
 
 const CREDENTIAL_HOSTS = [
   '1password.com',
@@ -59,11 +57,13 @@ export function isSensitiveApp(app: string, bundle = '', denylist: readonly stri
 }
 
 export function isPrivateWindow(window = '', rows: readonly ScreenRow[] = [], app = ''): boolean {
-  if (PRIVATE_TITLE.test(window)) return true
+  if (isPrivateTitle(window, app)) return true
   const otherApp = app !== '' && !isBrowserApp(app)
-  return rows.some(({ tag = '', label = '' }) => {
+  return rows.some(({ tag = '', label = '', target }) => {
     if (AX_TEXT_TAGS.has(tag.toLowerCase()) || (otherApp && /^\s*private\s*$/i.test(label))) return false
-    return PRIVATE_CHROME_LABEL.test(label.trim())
+    // In other languages, a choice in a form and the tab of a page may have such a name too.
+    const isInToolbar = /button$/i.test(tag) && !target?.document
+    return isPrivateLabel(label, isInToolbar ? app : '')
   })
 }
 

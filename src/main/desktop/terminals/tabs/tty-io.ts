@@ -71,7 +71,7 @@ export async function selectedTerminalTty(osa: Osa, app: string): Promise<string
 
 interface ShellRunnerDeps {
   osa: Osa
-  isRunning(app: 'Terminal' | 'iTerm2'): Promise<boolean>
+  isRunning(host: TtyHost): Promise<boolean>
   ttyForegroundState(tty: string): Promise<TtyState>
 }
 
@@ -83,8 +83,7 @@ export function createShellRunner({ osa, isRunning, ttyForegroundState }: ShellR
     { background = false, foreground = ttyForegroundState } = {},
   ): Promise<'ok' | 'busy' | 'missing' | 'error'> {
     const host = ttyHostOf(app)
-    if (!host || !(await isRunning(host === 'iterm' ? 'iTerm2' : 'Terminal').catch(() => false)))
-      return 'missing'
+    if (!host || !(await isRunning(host).catch(() => false))) return 'missing'
     const state = await foreground(tty).catch(() => 'unknown')
     if (state !== 'idle') return state === 'busy' ? 'busy' : 'error'
     const script = TAB_SCRIPTS[host][background ? 'runInBackground' : 'run']

@@ -33,7 +33,10 @@ export function createContextKeeper({ jarn, memory, recent, liveProjectNames }: 
     }
     return [
       fill('installedApps', 400, jarn.installedApps),
-      fill('openApps', 40, jarn.runningApps),
+      // People say the name that they see.
+      fill('openApps', 40, async () =>
+        (await jarn.runningAppsDetailed()).map(({ name, shownName }) => shownName ?? name),
+      ),
       fill('destinations', 100, async () => (await jarn.workspacesList()).map(({ name }) => name)),
     ]
   }
