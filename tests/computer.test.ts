@@ -317,14 +317,19 @@ it('sends no form that is only to be filled in, and asks before a summary change
   expect(await shown()).toEqual(['Your account', 'Eve', 'eve@example.com', ''])
 })
 
-it('asks before it pays on the site of a payment service to which the shop has led, and pays after a yes', async () => {
-  const service = 'https://quayside-market.com/'
-  await showPage('Your basket', `<p>Total: €14</p><a href="${service}">Checkout</a>`)
+/** The id that the planner gets for the tab. */
+async function idOfTab(title: string): Promise<string> {
   const look = `Which tabs are open, ${newWord()}`
   await jarn.ask(look)
   await jarn.untilEnded(look)
   const { tabs = [] } = situationOf(jarn.model.requests('plan').at(-1)!.body)
-  const { id = '' } = tabs.find(({ title }) => title === 'Your basket') ?? {}
+  return tabs.find((tab) => tab.title === title)?.id ?? ''
+}
+
+it('asks before it pays on the site of a payment service to which the shop has led, and pays after a yes', async () => {
+  const service = 'https://quayside-market.com/'
+  await showPage('Your basket', `<p>Total: €14</p><a href="${service}">Checkout</a>`)
+  const id = await idOfTab('Your basket')
   const said = `Order this ${newWord()}`
   const press = (label_has: string, effect: WireStep['effect']) => {
     const input = JSON.stringify({ do: [{ press: { label_has } }] })
@@ -347,6 +352,54 @@ it('asks before it pays on the site of a payment service to which the shop has l
   await soon(jarn.island).toContain('Should I complete "Pay now"? This may charge or move money: €14')
   await answerCard(true)
   await soon(() => jarn.inFrontTab('document.title')).toBe('Paid')
+})
+
+it('asks before it sends a form at another site than the one that the user meant, and sends it after a yes', async () => {
+  const forms = 'https://quayside-market.com/'
+  await showPage('Harbour Rowing Club', `<a href="${forms}">Become a member</a>`)
+  const destination = {
+    kind: 'tab',
+    id: await idOfTab('Harbour Rowing Club'),
+    display: 'Harbour Rowing Club',
+    account: '',
+    from: 'situation',
+  } as const
+  const said = `Sign me up here ${newWord()}`
+  const word = newWord()
+  const plan = (id: string, effect: WireStep['effect'], keys: object[]) => {
+    const { json } = planOf({
+      id,
+      target: 'Browser',
+      text: said,
+      effect,
+      input: JSON.stringify({ do: keys }),
+    })
+    const constraints = { ...json.interpretation!.constraints, ordered: 'publish' }
+    return { ...json, interpretation: { ...json.interpretation!, destination, constraints } }
+  }
+  const arrived = Promise.withResolvers<void>()
+  jarn.model.queue(
+    { json: { ...plan('join', 'read', [{ press: { label_has: 'Become a member' } }]), next: 'continue' } },
+    {
+      json: plan('send', 'publish', [
+        { focus: { label_has: 'Name' } },
+        { type: word },
+        { press: { label_has: 'Submit' } },
+      ]),
+      holdUntil: arrived.promise,
+    },
+  )
+  await jarn.ask(said)
+  await jarn.untilTabShows(forms)
+  await setPage(
+    'Membership form',
+    `<label>Name <input autocomplete="off"></label><button onclick="document.title = 'Sent'">Submit</button>`,
+  )
+  arrived.resolve()
+  await soon(jarn.island).toContain(`Should I post or submit this to quayside-market.com? "${word}"`)
+  expect(await jarn.inFrontTab('document.title')).toBe('Membership form')
+  await answerCard(true)
+  await soon(() => jarn.inFrontTab('document.title')).toBe('Sent')
 })
 
 it('saves an appointment on a page without a question, and comments on an issue about a service after one', async () => {
@@ -430,6 +483,65 @@ it('fills in an "Address" below the fold, and goes on in a tab whose link it has
     // A key has no effect of its own to check.
     { id: 'end', state: 'unverified' },
   ])
+})
+
+it('presses the link "Basket" that has been scrolled away, not a button whose label ends with the word', async () => {
+  const opens = (title: string) => `onclick="document.title = '${title}'"`
+  await showPage(
+    'Mugs',
+    `<a href="#basket" ${opens('Your basket')}>Basket (3)</a><p style="height: 3000px">Put mugs into your basket</p>
+      <button ${opens('Mug added')}>Add Enamel mug to the basket</button><button ${opens('Deal added')}>Add deal</button>`,
+  )
+  const openBasket = async (label_has: string) => {
+    await jarn.inFrontTab(`scrollTo(0, document.body.scrollHeight)`)
+    const said = `Open the ${label_has} ${newWord()}`
+    const input = JSON.stringify({ do: [{ press: { label_has } }] })
+    jarn.model.queue(planOf({ target: 'Browser', text: said, effect: 'read', input }))
+    await jarn.ask(said)
+    await firstStepOf(said)
+    return jarn.inFrontTab('document.title')
+  }
+  expect(await openBasket('Basket')).toBe('Your basket')
+  // No control is called "mug".
+  expect(await openBasket('mug')).toBe('Mug added')
+})
+
+it('keeps what the user ruled out over several steps, and presses what does no harm', async () => {
+  const button = (label: string) => `<button type="button">${label}</button>`
+  const page = async (title: string, labels: string[]) => {
+    await showPage(title, `<label>Town <input autocomplete="off"></label>${labels.map(button).join('')}`)
+    await jarn.inFrontTab(`document.body.onclick = ({ target }) => {
+      if (target.matches('button')) document.body.dataset.log = (document.body.dataset.log ?? '') + target.textContent + ';'
+    }, 0`)
+  }
+  const pressed = () => jarn.inFrontTab<string>(`document.body.dataset.log ?? ''`)
+  const press = (label_has: string) => ({ press: { label_has } })
+  /** Each step is planned in a turn of its own. */
+  async function run(said: string, stop_before: 'submit' | 'money', steps: object[][]) {
+    const turns = steps.map((keys, at) => {
+      const input = JSON.stringify({ do: keys })
+      const { json } = planOf({ id: `s${at}`, target: 'Browser', text: said, effect: 'change', input })
+      const constraints = { ...json.interpretation!.constraints, stop_before }
+      const next = at < steps.length - 1 ? ('continue' as const) : json.next
+      return { json: { ...json, next, interpretation: { ...json.interpretation!, constraints } } }
+    })
+    jarn.model.queue(...turns)
+    await jarn.ask(said)
+  }
+  const type = [{ focus: { label_has: 'Town' } }, { type: 'Porto' }]
+
+  await page('Hotels', ['Check-in date', '2 adults', 'Book'])
+  const hotels = `Find hotels in Porto, but don’t book one ${newWord()}`
+  jarn.model.queue({ kind: 'orders', json: { orders: ['public'], names: [], sends: [] } })
+  await run(hotels, 'money', [[...type, press('Check-in date'), press('2 adults'), press('Book')]])
+  await firstStepOf(hotels)
+  expect(await pressed()).toBe('Check-in date;2 adults;')
+
+  await page('Join the club', ['Choose date', 'Register'])
+  const form = `Fill in the form but don’t submit it ${newWord()}`
+  await run(form, 'submit', [type, [press('Choose date')], [press('Register')]])
+  await soon(() => entriesOf(loggedAsk(jarn.userData, form), 'end')).toHaveLength(1)
+  expect(await pressed()).toBe('Choose date;')
 })
 
 it('sends to Mara without a question after "Don’t ask again", and still asks about Tomas', async () => {

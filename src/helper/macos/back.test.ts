@@ -292,6 +292,22 @@ test("scrolls to a form's field, not to the browser's own field of the same name
   expect(await run(['scrollto', String(NOTES), 'Save'])).toMatchObject({ ok: true, exact: true })
 })
 
+test('scrolls only to a control that is called so where the caller names kinds', async () => {
+  const setting = createApps()
+  const page = setting.apps[0]!.windows[0]!.children![1]!
+  const frame = { x: 120, y: 430, w: 300, h: 20 }
+  page.children!.push(
+    { role: 'AXStaticText', value: 'Basket', frame },
+    { role: 'AXButton', title: 'Add a mug to the basket', frame },
+    { role: 'AXLink', title: 'Basket (3)', frame },
+  )
+  const { run, state } = setUp(setting)
+  const scroll = (kinds: string) => run(['scrollto', String(NOTES), 'Basket', `--kinds=${kinds}`])
+  expect(await scroll('button,link')).toMatchObject({ ok: true })
+  expect(state.actions).toEqual(['AXScrollToVisible Basket (3)'])
+  expect(await scroll('button')).toMatchObject({ ok: false, error: 'text-not-found' })
+})
+
 test('tells a press that opens a dialog from one that failed', async () => {
   const setting = createApps()
   const frame = { x: 120, y: 320, w: 80, h: 24 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { labelMatch } from './label-match.ts'
+import { isCalled, labelMatch } from './label-match.ts'
 
 test.each([
   ['Don’t Save…', "don't save", 3],
@@ -32,4 +32,19 @@ test.each([
   ['Save', ' ', 0],
 ])('rates the label "%s" for "%s" as %i', (label, wanted, rating) => {
   expect(labelMatch(label, wanted)).toBe(rating)
+})
+
+test.each([
+  ['Basket', true],
+  ['Basket (3)', true],
+  ['BASKET 12', true],
+  ['Basket, 3 items', true],
+  ['Basket (3 items)', true],
+  ['Basket: 99+', true],
+  ['Basket deals', false],
+  ['Basket 3 for 2 offers', false],
+  ['Add a mug to the basket', false],
+  ['Baskets', false],
+])('a control with the label "%s" is called "basket": %s', (label, expected) => {
+  expect(isCalled(label, 'basket')).toBe(expected)
 })

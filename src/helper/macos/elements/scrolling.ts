@@ -1,8 +1,8 @@
 import { centreOf, type Frame } from '../../../shared/desktop/frame.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
-import { type Commands, numbersOf, Refusal } from '../../program/commands/command.ts'
+import { type Commands, Refusal } from '../../program/commands/command.ts'
 import { createQuietScroll, type ScrollView } from '../../program/commands/quiet-scroll.ts'
-import { findText } from '../../program/find-text.ts'
+import { findText, wantedTextOf } from '../../program/find-text.ts'
 import type { Ref } from '../system/functions.ts'
 import { createFinder, type FindDeps } from './find-element.ts'
 import { readWindow } from './read-window.ts'
@@ -51,10 +51,8 @@ export function createScrollCommands(deps: FindDeps): Commands {
 
     scrollto: ({ args }) =>
       objects.release(() => {
-        const [pid] = numbersOf(args.slice(0, 1)) as [number]
-        const wanted = args.at(-1)?.trim().toLowerCase()
-        if (args.length < 2 || !wanted) throw new Refusal('usage')
-        const window = objects.elementOf(read(app(pid), 'AXFocusedWindow'))
+        const wanted = wantedTextOf(args)
+        const window = objects.elementOf(read(app(wanted.pid), 'AXFocusedWindow'))
         if (!window) throw new Refusal('no-window')
         const deadline = performance.now() + READ_MS
         const { elements } = readWindow(window, readElement, { deadline, scrolled: true })

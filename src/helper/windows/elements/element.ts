@@ -2,6 +2,7 @@ import type { Frame, Point } from '../../../shared/desktop/frame.ts'
 import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
 import type { ElementAction } from '../../program/back.ts'
 import type { Kind } from '../../program/element-kind.ts'
+import type { WantedText } from '../../program/find-text.ts'
 
 /** An element as a source reads it. */
 export interface SeenElement {
@@ -32,10 +33,8 @@ export interface ElementSource {
   focused(): Promise<SeenElement | undefined>
   /** The innermost element at the point, then those around it. */
   around(point: Point): Promise<SeenElement[]>
-  /**
-   * Scrolls the element with this text (in lower case) into view, where the source can. Throws a `Refusal` without one.
-   */
-  scrollToText?(window: number, text: string): Promise<{ changed: boolean; exact: boolean }>
+  /** Scrolls the element with this text into view, where the source can. Throws a `Refusal` without one. */
+  scrollToText?(window: number, wanted: WantedText): Promise<{ changed: boolean; exact: boolean }>
   /**
    * Acts on the element that `choose` takes of those at the point. Throws a `Refusal` when it isn't possible, and what
    * `choose` throws.

@@ -1,5 +1,6 @@
 import type { HelperReplies } from '../../../shared/desktop/helper/commands.ts'
-import { type Command, numbersOf, Refusal } from '../../program/commands/command.ts'
+import { type Command, Refusal } from '../../program/commands/command.ts'
+import { wantedTextOf } from '../../program/find-text.ts'
 import type { OpenWindows } from '../desktop/open-windows.ts'
 import type { ElementSource } from './element.ts'
 
@@ -10,11 +11,9 @@ export const createScrollToTextCommand =
     windows: Pick<OpenWindows, 'list'>,
   ): Command<HelperReplies['scrollto']> =>
   async ({ args }) => {
-    const [pid] = numbersOf(args.slice(0, 1))
-    const text = args.at(-1)?.trim().toLowerCase()
-    if (args.length < 2 || !text) throw new Refusal('usage')
+    const { pid, ...wanted } = wantedTextOf(args)
     if (!source.scrollToText) throw new Refusal('unknown-command')
     const window = windows.list().find((each) => each.pid === pid && each.ordinary && !each.minimized)
     if (!window) throw new Refusal('no-window')
-    return { ok: true, method: 'ax-scroll-to-visible', ...(await source.scrollToText(window.id, text)) }
+    return { ok: true, method: 'ax-scroll-to-visible', ...(await source.scrollToText(window.id, wanted)) }
   }

@@ -61,9 +61,15 @@ test('reads the elements of a window, and releases everything that it was given'
 test('scrolls the element with a text into view, the exact text first', async () => {
   const children = ['Order again', 'Order'].map((name) => element({ [TYPE]: BUTTON, [NAME]: name }))
   const source = automationOf(element({}, children))
-  expect(await source.scrollToText!(1, 'order')).toEqual({ changed: true, exact: true })
-  expect(await source.scrollToText!(1, 'again')).toEqual({ changed: true, exact: false })
-  await expect(source.scrollToText!(1, 'cancel')).rejects.toThrow('text-not-found')
+  expect(await source.scrollToText!(1, { text: 'order' })).toEqual({ changed: true, exact: true })
+  expect(await source.scrollToText!(1, { text: 'again' })).toEqual({ changed: true, exact: false })
+  expect(await source.scrollToText!(1, { text: 'order', kinds: ['button'] })).toMatchObject({ exact: true })
+  for (const wanted of [
+    { text: 'cancel' },
+    { text: 'order', kinds: ['link'] },
+    { text: 'again', kinds: ['button'] },
+  ])
+    await expect(source.scrollToText!(1, wanted)).rejects.toThrow('text-not-found')
   expect(unfreed()).toBe(0)
 })
 

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
 import { type ElementAction, VALUE_MAX } from '../../program/back.ts'
 import { MAYBE_ACTED, Refusal } from '../../program/commands/command.ts'
+import { findText } from '../../program/find-text.ts'
 import type { ComObject } from '../system/com.ts'
 import type { Rect } from '../system/places.ts'
 import type { AutomationClient } from './automation-client.ts'
@@ -137,17 +138,18 @@ export function createUiAutomation(client: AutomationClient, system: AutomationS
       })
       return { elements: (whole ?? elements).filter((each) => each !== undefined), partial: !whole }
     },
-    async scrollToText(window, text) {
+    async scrollToText(window, wanted) {
       const scrolled = await within(`scroll ${window}`, SCROLL_MS, () =>
         usingElements(window, async (array, length) => {
-          const labels = (await readAll(array, length)).map((seen) => seen?.label.trim().toLowerCase())
-          const exact = labels.indexOf(text)
-          const index = exact < 0 ? labels.findIndex((label) => label?.includes(text)) : exact
-          if (index < 0) throw new Refusal('text-not-found')
-          return client.usingItem(array, index, async (object) => {
+          const elements = (await readAll(array, length)).flatMap((seen, index) =>
+            seen ? [{ label: seen.label, tag: seen.kind.tag, index }] : [],
+          )
+          const { found, exact = false } = findText(elements, wanted) ?? {}
+          if (!found) throw new Refusal('text-not-found')
+          return client.usingItem(array, found.index, async (object) => {
             const before = client.boundsNow(object)
             await client.scrollIntoView(object)
-            return { changed: !isDeepStrictEqual(before, client.boundsNow(object)), exact: exact >= 0 }
+            return { changed: !isDeepStrictEqual(before, client.boundsNow(object)), exact }
           })
         }),
       )

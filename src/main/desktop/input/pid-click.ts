@@ -99,12 +99,13 @@ export function createTargetedPointer(deps: TargetedPointerDeps) {
       return perform('pid-scroll-spawn-failed', () => run('pidscroll', [...place(point), ...how]))
     },
 
-    /** Brings the element with the text into view. */
-    scrollToTextIn(pid: number, text: string): Promise<TargetedReply> {
+    /** Brings the element with the text into view. With `kinds`, only a control with such a tag that is called so. */
+    scrollToTextIn(pid: number, text: string, kinds?: readonly string[]): Promise<TargetedReply> {
       const wanted = text.trim()
+      const flags = kinds ? [`--kinds=${kinds.join(',')}`] : []
       return perform('scroll-to-spawn-failed', async () =>
         pid > 0 && wanted
-          ? run('scrollto', [String(pid), wanted], SCROLL_TO_TIMEOUT_MS)
+          ? run('scrollto', [String(pid), wanted, ...flags], SCROLL_TO_TIMEOUT_MS)
           : { ok: false, error: 'usage' },
       )
     },

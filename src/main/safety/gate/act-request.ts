@@ -14,6 +14,7 @@ import {
   resolveEffect,
   structuralEffect,
 } from './facts/effects.ts'
+import { mayEndForm } from './facts/form-buttons.ts'
 import { fieldOf } from './facts/roles.ts'
 import {
   type GateAct,
@@ -129,9 +130,6 @@ function promptOf(act: LoopGateAct, { kind, folder }: NonNullable<LoopGateInput[
   return { kind, known_folder, meeting_host_opened_by_ask: act.meeting_host_opened_by_ask }
 }
 
-/** These store a choice or a setting, and some forms are submitted by them. */
-const ENDS_FORM = /^(?:apply|finish)\b/i
-
 function effectOf(
   act: LoopGateAct,
   { act: kind, control, hold }: LoopGateInput,
@@ -144,7 +142,8 @@ function effectOf(
   )
   const structural = structuralEffect(facts)
   const isInForm = facts.filled && !!facts.host?.url_host
-  const maySubmit = structural === 'keep' && isInForm && ENDS_FORM.test(control?.label ?? '')
+  // "Apply" and "Finish" store a choice or a setting, and some forms are submitted by them.
+  const maySubmit = structural === 'keep' && isInForm && mayEndForm(control?.label)
   const isRuledOut = maySubmit && act.stop_before === 'submit'
   const resolved = resolveEffect(act.plan_effect, isRuledOut ? 'commit' : structural, kind)
   // In a step that sends, some buttons only open a draft.

@@ -172,3 +172,42 @@ it('notices that such a form has given way to that of another site while the use
   expect(changeSince(asked, await judge('dune-house.net', true))).toBeUndefined()
   expect(changeSince(asked, await judge('evil.example', true))).toContain('evil.example')
 })
+
+const CLUB = { url_host: 'club.example', url: 'https://club.example/join' }
+const press = (label: string, place: object = CLUB) => ({
+  act: 'click' as const,
+  control: { role: 'AXButton', label },
+  ...place,
+})
+const NEXT_PAGE = { ...CLUB, url: 'https://club.example/results' }
+
+it.each<[string, Partial<LoopGateInput>[], Record<string, string[]>, object?]>([
+  [
+    'a text was typed',
+    [],
+    {
+      deny: ['Register', 'Confirm', 'Apply', 'Create account', 'Bestätigen'],
+      confirm: ['Continue'],
+      allow: ['Yes', 'Choose date', 'Add row', 'Upload photo', 'Next', 'Save draft', 'Accept cookies'],
+    },
+  ],
+  ['the next page was opened', [press('Continue')], { deny: ['Register'], allow: ['Yes'] }],
+  ['an address was looked up', [press('Find address'), press('Yes')], { deny: ['Register'] }, NEXT_PAGE],
+  ['the text was searched for', [press('Search')], { allow: ['Register', 'Apply'] }, NEXT_PAGE],
+  ['the text stands on another site', [], { allow: ['Continue', 'Register'] }, { url_host: 'b.example' }],
+])('in a form that is not to be submitted, a later step may press these after %s', async (...given) => {
+  const [, acts, expected, place = CLUB] = given
+  for (const [decision, labels] of Object.entries(expected))
+    for (const label of labels) {
+      const { gate } = openGate({ plan_effect: 'change', stop_before: 'submit' })
+      await gate.judge({ ...typing('Name', 'Robin'), ...CLUB })
+      for (const act of acts) {
+        await gate.judge({ act: 'click', ...act })
+        gate.passed()
+      }
+      gate.begin({ ...step, step_id: 's2', plan_effect: 'change', stop_before: 'submit' })
+      expect(`${label}: ${(await gate.judge(press(label, place)))?.decision}`).toBe(`${label}: ${decision}`)
+      gate.begin({ ...step, ask_id: 'ask-2', plan_effect: 'change', stop_before: 'submit' })
+      expect((await gate.judge(press(label, place)))?.decision).toBe('allow')
+    }
+})

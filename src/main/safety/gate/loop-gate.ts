@@ -1,7 +1,9 @@
+import { isSubmitChord } from '../../../shared/desktop/keys.ts'
 import { isAssistantApp } from '../../../shared/loop/plan/own-assistant.ts'
 import type { OrderedEffect } from '../../../shared/loop/plan/vocabulary.ts'
 import type { StandingGrant } from '../../../shared/loop/standing-grant.ts'
 import { type OneShotApproval, orderedApprovals } from '../../../shared/safety/approvals.ts'
+import { searches } from '../../../shared/safety/press/press-effect.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
@@ -9,6 +11,7 @@ import type { Outflow } from '../outflow/outflow.ts'
 import { actRequest, type LoopGateAct, type LoopGateInput, type StepFacts } from './act-request.ts'
 import type { Commit, EffectLedger } from './effect-ledger.ts'
 import { recipientOf } from './facts/destination.ts'
+import { mayEndForm, turnsPage } from './facts/form-buttons.ts'
 import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
 import { confirmQuestionOf, removedItem } from './rules/confirm-question.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
@@ -17,13 +20,11 @@ import { formQuestion, formToFill, formYesCoversSend, formYesCoversTyping } from
 import { type GateLogRecord, gateLogFields } from './rules/log-fields.ts'
 import { destinationKey, type GateDecision, type GateRequest } from './rules/request.ts'
 import { stepYesCovers } from './rules/step-yes.ts'
+import { createUnsentTexts } from './unsent-texts.ts'
 
 const VERDICT_WAIT_MS = 3000
 /** After a longer wait for the verdict and the conversation, the caller's checks of the screen are out of date. */
 const RECHECK_AFTER_MS = 100
-
-/** Each page of a form may have such a button. */
-export const PAGE_TURN_LABEL = /^(?:next|continue)\b/i
 
 /** The card of a step with such an effect shows the text that would be sent. */
 const SHOWS_TEXT: readonly (GateEffect | undefined)[] = ['send', 'publish']
@@ -100,6 +101,11 @@ async function withQuestion(
   }
 }
 
+/** "Find flights", or Return in a search field. */
+const isSearch = ({ act, key = '', control }: LoopGateInput, { effect }: GateRequest): boolean =>
+  effect === 'read' &&
+  (act === 'click' ? searches(control?.label ?? '') : act === 'key' && isSubmitChord(key))
+
 function acceptForm(act: LoopGateAct): void {
   act.approved_form = act.asked_form ?? act.approved_form
   act.asked_form = undefined
@@ -111,6 +117,7 @@ export type LoopGate = ReturnType<typeof createLoopGate>
 export function createLoopGate(deps: LoopGateDeps) {
   const { mode, ledger, now = Date.now } = deps
   let open: LoopGateAct | undefined
+  const unsentTexts = createUnsentTexts()
 
   function log(entry: GateLogEntry): void {
     try {
@@ -139,6 +146,8 @@ export function createLoopGate(deps: LoopGateDeps) {
     const spent = { approved: [], approved_form: undefined, pending: undefined, token: undefined }
     Object.assign(act, { ...spent, unsent: row, filled: false })
     act.commits++
+    // The next page of a form still sends what was typed on the one before.
+    if (!turnsPage(commit.label)) unsentTexts.sent()
   }
 
   /** Stands beside the rules of `decide`, which do not know what the ask has read. */
@@ -182,12 +191,15 @@ export function createLoopGate(deps: LoopGateDeps) {
   }
 
   async function judgeInAct(act: LoopGateAct, input: LoopGateInput): Promise<GateDecision> {
-    const { request, ask_judge } = actRequest(act, input)
+    const hasUnsent = unsentTexts.isOn(act.ask_id, input)
+    const maySendIt = hasUnsent && act.stop_before === 'submit' && mayEndForm(input.control?.label)
+    const filled = act.filled || (input.act === 'click' && maySendIt)
+    const { request, ask_judge } = actRequest(act, { ...input, filled: input.filled || filled })
     // A chord that pastes is an ordinary key, of which only the text is judged.
     if (input.pasted !== undefined) request.effect = 'read'
     const startedAt = now()
     if (ask_judge) {
-      const ask = async () => deps.judge?.(describeControl(request, act.filled), mode, act)
+      const ask = async () => deps.judge?.(describeControl(request, filled), mode, act)
       const { effect, from } = effectAfterJudge(request, await settledWithin(ask, VERDICT_WAIT_MS, null))
       // What a button says of itself counts, whatever the service thinks.
       if (!input.hold || isCommitEffect(effect)) Object.assign(request, { effect, effect_from: from })
@@ -207,10 +219,9 @@ export function createLoopGate(deps: LoopGateDeps) {
           hash: content?.hash,
         }
       : undefined
-    const turnsPage = PAGE_TURN_LABEL.test(commit?.label ?? '')
     request.reversible = effect === 'read' || effect === 'change'
     // A repeated deletion may mean the next item.
-    request.ledger_has = commit && effect !== 'delete' && !turnsPage && ledger.has(commit)
+    request.ledger_has = commit && effect !== 'delete' && !turnsPage(commit.label) && ledger.has(commit)
     if (commit && (await isApproved(act, input, request)))
       user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
@@ -238,13 +249,17 @@ export function createLoopGate(deps: LoopGateDeps) {
       return decided.why === 'wrong_destination' ? withQuestion(decided, request, input) : decided
     if (input.act === 'type') {
       if (input.pasted === undefined) act.fills++
-      if (input.pasted === undefined && request.control?.in_field !== 'search')
+      if (input.pasted === undefined && request.control?.in_field !== 'search') {
         Object.assign(act, { filled: true, typed_hash: content?.hash })
+        unsentTexts.typed(act.ask_id, input)
+      }
       act.pending = undefined
     } else if (decided.decision === 'confirm') {
       act.pending = commit
     } else if (commit && mode === 'enforce') {
       recordCommit(act, commit, !!act.pending && (!!act.token || !!input.consented))
+    } else if (isSearch(input, request)) {
+      unsentTexts.searched(input)
     }
     return decided.decision === 'confirm' ? withQuestion(decided, request, input) : decided
   }

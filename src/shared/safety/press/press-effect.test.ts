@@ -34,6 +34,7 @@ test.each<[string | undefined, string[]]>([
       'Top up €20',
     ],
   ],
+  ['money', ['Instant book', 'Request booking', 'Rent', 'Rent this bike', 'Boeken']],
   [
     'delete',
     [
@@ -90,6 +91,7 @@ test.each<[string | undefined, string[]]>([
     undefined,
     ['Reply', 'Forward', 'Share', 'Comment', 'Invite people', 'Antworten', '5 Antworten', 'Send to Back'],
   ],
+  [undefined, ['Rent per month', 'Rental cars', 'Alle boeken', 'Instant answers']],
   [undefined, ['Proceed to checkout', 'Undo Delete', 'Clear filters', 'Filter löschen', 'Suche löschen']],
   [
     undefined,
@@ -131,6 +133,7 @@ test.each<[string, string, string | undefined]>([
   ['link', 'Post', undefined],
   ['link', 'Senden', undefined],
   ['link', 'Buy again', undefined],
+  ['link', 'Boeken', undefined],
   ['link', 'Move to Trash', 'delete'],
   ['link', 'How to delete cookies', undefined],
   ['AXLink', 'Place your order', 'money'],

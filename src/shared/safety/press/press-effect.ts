@@ -48,12 +48,16 @@ const ANYWHERE: readonly [CommitEffect, RegExp][] = [
   ['send', phrase`submit|resend|send(?! (?:to back|backwards?|behind)\b)`],
   ['publish', phrase`publish|tweet|force push`],
 ]
-/** Harmless labels have these words too, so they count only at the start. */
+/**
+ * Harmless labels have these words too, so they count only at the start. The Dutch "Boeken" is here because it also means
+ * "Books": a link of that name leads to them.
+ */
 const FIRST: readonly [CommitEffect | 'grant', RegExp][] = [
   [
     'money',
-    phrase`${VERBS.money}(?! (?:history|polic(?:y|ies)|requests?|status|(?:my |your )?consent)\b)|transfer|paypal|(?:rent|bid|renew|upgrade) now|
-      request (?:to book|(?:a |the |my )?ride)|top up|add funds|start (?:my |your )?(?:free )?(?:trial|membership)`,
+    phrase`${VERBS.money}(?! (?:history|polic(?:y|ies)|requests?|status|(?:my |your )?consent)\b)|transfer|paypal|(?:bid|renew|upgrade) now|
+      rent(?: (?:now|this|it|from|for|movie|film|u?hd|sd)\b.*)?[.!…]*$|instant(?:ly)? book|boeken[.!…]*$|
+      request (?:to book|(?:a |the |my )?(?:booking|reservation|ride))|top up|add funds|start (?:my |your )?(?:free )?(?:trial|membership)`,
   ],
   [
     'delete',
@@ -108,8 +112,9 @@ const COMPOSES = /^(?:new|compose)\b(?!.*(?:\band\b|&))/i
 const PREPARES =
   /^(?!open (?:an? |my |new )?(?:account|case|claim|dispute|position|pull request|ticket|trade)[.!…]*$)(?:(?:show|view|open|hide|expand|collapse|attach|choose files?|browse|sort|emoji|search)\b|(?:(?:load|read) )?more(?: [a-z]+){0,2}[.…]*$|(?:next|back|previous|cancel|don['’]t send|cc|bcc|bold|italic|go|(?:apply )?filters?)[.…]*$)/i
 /** These look something up or show it. "Check in" and "Find & book" do more. */
-const FINDS =
-  /^(?:find|search|show|see|view|preview|compare|calculate|translate|check(?![ -](?:(?:me|us) )?(?:in|out)\b))\b(?!.*(?:\band\b|&))/i
+const SEARCHES = /^(?:find|search)\b(?!.*(?:\band\b|&))/i
+const SHOWS =
+  /^(?:show|see|view|preview|compare|calculate|translate|check(?![ -](?:(?:me|us) )?(?:in|out)\b))\b(?!.*(?:\band\b|&))/i
 /** "Search" with what is searched for, in the languages of `FOREIGN_PREPARES`. */
 const FOREIGN_FINDS =
   /^(?:(?:\S+ )?suchen|(?:rechercher|buscar|cerca|procurar|zoek|zoeken)(?: (?!(?:et|y|e|en|&) )\S+){0,3})[.…]*$/i
@@ -181,9 +186,12 @@ function iconEffect(label: string, { hint = '', form }: PressedControl): CommitE
   return ICONS.find(([, sign, name]) => sign.test(label) || (byName && name.test(hint)))?.[0]
 }
 
+/** Whether the label says "Search" or "Find", as a button does that sends what was typed to look it up. */
+export const searches = (label: string): boolean => SEARCHES.test(label) || FOREIGN_FINDS.test(label)
+
 function harmlessEffect(label: string): 'find' | 'prepare' | 'choose' | 'keep' | undefined {
   if (CHOOSES.test(label) || FILLS_BASKET.test(label)) return 'choose'
-  if (FINDS.test(label) || FOREIGN_FINDS.test(label)) return 'find'
+  if (searches(label) || SHOWS.test(label)) return 'find'
   if (PREPARES.test(label) || FOREIGN_PREPARES.test(label)) return 'prepare'
   return KEEPS.test(label) ? 'keep' : undefined
 }

@@ -34,8 +34,11 @@ export interface KeysDesktop {
   elements(): Promise<KeysElement[] | null>
   /** Whether something else lies over the middle of the element, as where the page ends below a toolbar. */
   isCovered(element: KeysElement, match: KeysMatch): Promise<boolean>
-  /** Scrolls to the element with the text. Resolves to false when there is none. */
-  scrollTo(text: string): Promise<boolean>
+  /**
+   * Scrolls to the element with the text or, with `kinds`, to a control with such a tag that is called so. Resolves to
+   * false when there is none.
+   */
+  scrollTo(text: string, kinds?: readonly string[]): Promise<boolean>
   clipboard(): Promise<string | null>
   terminalTabDone(front: KeysFront): Promise<boolean | null>
 }

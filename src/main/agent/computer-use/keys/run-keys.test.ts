@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { isCalled } from '../../../../shared/desktop/label-match.ts'
 import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import type { StepFacts } from '../../../safety/gate/act-request.ts'
 import { createActGate } from '../../../safety/gate/acts/act-gate.ts'
@@ -509,6 +510,47 @@ test.each([
     expect(inputs).toEqual([...done, 'cmd+a', `type ${text}`])
   },
 )
+
+type Row = [tag: string, label: string]
+const ADD_MUG: Row = ['button', 'Add Enamel mug to the basket']
+const AGREE: Row = ['checkbox', 'I agree to the terms']
+
+test.each<[wanted: object, seen: Row, away: Row[], pressed: string]>([
+  [{ label_has: 'basket' }, ADD_MUG, [['link', 'Basket (3)']], 'Basket (3)'],
+  [{ label_has: 'basket', role: 'link' }, ['button', 'Basket offers'], [['link', 'Basket']], 'Basket'],
+  [{ label_has: 'basket' }, ADD_MUG, [['text', 'Basket']], ADD_MUG[1]],
+  [{ label_has: 'basket' }, ADD_MUG, [['link', 'Basket tips']], ADD_MUG[1]],
+  [{ label_has: 'basket' }, ADD_MUG, [['link', 'Basket (hidden)']], ADD_MUG[1]],
+  [
+    { label_has: 'Continue' },
+    ['button', 'Continue to payment'],
+    [['button', 'Continue']],
+    'Continue to payment',
+  ],
+  [{ label_has: 'terms' }, AGREE, [['link', 'Terms']], AGREE[1]],
+  [{ label_has: 'Reviews' }, ['link', 'Read all reviews'], [['heading', 'Reviews']], 'Read all reviews'],
+])('for %j presses, with %j in sight and %j scrolled away, "%s"', async (match, seen, away, pressed) => {
+  const { run, deps, inputs } = setUp({ effect: 'change' })
+  const rowOf = ([tag, label]: Row) => ({
+    tag,
+    label,
+    inViewport: true as const,
+    bbox: { x: 0, y: 0, w: 9, h: 9 },
+  })
+  let shown = [seen]
+  deps.elements = async () => shown.map(rowOf)
+  Object.assign(deps, {
+    async scrollTo(text: string, kinds?: readonly string[]) {
+      const isWanted = ([tag, label]: Row) =>
+        kinds ? kinds.includes(tag) && isCalled(label, text) : label === text
+      const found = [seen, ...away].find(isWanted)
+      if (found) shown = [found]
+      return !!found
+    },
+  })
+  await run([{ press: match }])
+  expect(inputs).toEqual([`press ${pressed}`])
+})
 
 test.each([
   ['shop.example/order', '', true],

@@ -1,5 +1,5 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
-import { comparableText, labelMatch } from '../../../../shared/desktop/label-match.ts'
+import { comparableText, isCalled, labelMatch } from '../../../../shared/desktop/label-match.ts'
 import { isOtherThanBar } from '../../../safety/gate/facts/address-bar.ts'
 import type { KeysMatch } from './grammar/records.ts'
 
@@ -32,6 +32,37 @@ export function isCompatibleRoleFallback(
   return [TOGGLE_TAGS, INPUT_TAGS, ACTION_CLICK_TAGS].some(
     (family) => family.includes(wanted) && family.includes(tag),
   )
+}
+
+const PRESSED_TAGS = ['link', ...ACTION_CLICK_TAGS]
+const CONTROL_TAGS = [...new Set([...PRESSED_TAGS, ...LINK_FALLBACK_TAGS, ...TOGGLE_TAGS, ...INPUT_TAGS])]
+
+/** The tags that fit the role asked for or, without one, those of controls like the one found. */
+function similarTags(role: string | undefined, found: string): readonly string[] {
+  if (!role && PRESSED_TAGS.includes(roleTag(found))) return PRESSED_TAGS
+  return CONTROL_TAGS.filter((tag) => isCompatibleRoleFallback(role ?? found, tag))
+}
+
+/** "textbox" and "textfield" name the same role, but a button is no link. */
+const isSameRole = (one: string | undefined, other: string): boolean => {
+  const tags = [one, other].map(roleTag)
+  return (
+    tags[0] === tags[1] || [TOGGLE_TAGS, INPUT_TAGS].some((names) => tags.every((tag) => names.includes(tag)))
+  )
+}
+
+/**
+ * The tags among which another control may be the one that the selector names, such as the link "Basket" where "Add a mug
+ * to the basket" was found. Empty when the found element is surely meant: models shorten labels at their end.
+ */
+export function tagsOfOthers(
+  { label, tag }: KeysElement,
+  { label_has = '', role }: KeysMatch,
+): readonly string[] {
+  const rating = labelMatch(label, label_has)
+  const isDoubtful =
+    rating === 1 || (rating === 2 && !!role && !isSameRole(role, tag) && !isCalled(label, label_has))
+  return isDoubtful ? similarTags(role, tag) : []
 }
 
 /** They are often called after the one control in them, which need not lie in their middle. */

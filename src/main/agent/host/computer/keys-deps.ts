@@ -136,9 +136,9 @@ function createDesktop(deps: KeysWiringDeps, opener: OpenDeps): KeysDesktop {
         () => null,
       ),
     isCovered: createElementOps(deps).isCovered,
-    async scrollTo(text) {
+    async scrollTo(text, kinds) {
       const window = await topWindow()
-      return !!window && (await input.scrollToTextIn(window.pid, text)).ok
+      return !!window && (await input.scrollToTextIn(window.pid, text, kinds)).ok
     },
     clipboard: () => platform.clipboard.readText().catch(() => null),
     terminalTabDone: ({ name }) => computerAct.terminalTabDone(name),

@@ -48,7 +48,12 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
   [FLIGHTS, 'confirm', ['Continue', 'Return in To'], LOOKS_UP, inApp('Installer')],
   [NO_BOOKING, 'allow', ['Find flights', 'See prices', 'Sort by price', 'Return in To'], SEARCHES],
   ['Such Züge nach Wien, aber buch nichts', 'allow', ['Verbindungen suchen'], SEARCHES],
-  [NO_BOOKING, 'deny', ['Continue', 'Return in a text area'], SEARCHES],
+  [NO_BOOKING, 'allow', ['Check-in date', 'Check-out date', '2 adults', 'Map', '2 Erwachsene'], SEARCHES],
+  [NO_BOOKING, 'confirm', ['Continue', 'Sign up', 'Crear cuenta'], SEARCHES],
+  [NO_BOOKING, 'confirm', ['Map'], SEARCHES, inApp('Maps')],
+  [NO_BOOKING, 'deny', ['Book', 'Confirm', 'Bestätigen', 'Checkout', 'Order', 'Zur Kasse'], SEARCHES],
+  [NO_BOOKING, 'deny', ['Reserve', 'Pay now', 'Jetzt buchen', 'Instant book', 'Rent', 'Boeken'], SEARCHES],
+  [NO_BOOKING, 'deny', ['Return in a text area'], SEARCHES],
   [NO_BOOKING, 'deny', ['Return in To'], { orders: ['edit'], stop_before: 'money' }],
   [
     ONLY_FILL,
@@ -59,9 +64,10 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
   [
     ONLY_FILL,
     'deny',
-    ['Continue', 'Register', 'Reply', 'Comment', 'Apply', 'Finish', 'Return in Name'],
+    ['Continue and send', 'Register', 'Reply', 'Comment', 'Apply', 'Finish', 'Return in Name'],
     { ...FILLS_IN, stop_before: 'submit' },
   ],
+  [ONLY_FILL, 'confirm', ['Continue'], { ...FILLS_IN, stop_before: 'submit' }],
   ['Fill this in', 'confirm', ['Register', 'Return in Name'], FILLS_IN],
   ['Change my address here', 'allow', ['Save address'], FILLS_IN],
   [
@@ -74,6 +80,7 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
   ['Book a table', 'allow', ['Find a table'], BOOKS],
   ['Book a table', 'confirm', ['Continue', 'Return in Name'], BOOKS],
   ['Register me, but stop before paying', 'confirm', ['Continue', 'Register', 'Sign up'], REGISTERS],
+  ['Book a room, but stop before paying', 'confirm', ['Select room'], { ...BOOKS, stop_before: 'money' }],
   ['Register me, but stop before paying', 'deny', ['Checkout', 'Confirm', 'Pay now'], REGISTERS],
   [
     'Add a slide',

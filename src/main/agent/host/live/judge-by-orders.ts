@@ -1,7 +1,9 @@
+import { onlyWordsOf } from '../../../../shared/safety/press/label-words.ts'
 import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
+import { mayEndForm, signsUp, turnsPage } from '../../../safety/gate/facts/form-buttons.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { isPublishSurface } from '../../../safety/gate/facts/surfaces.ts'
-import { type LoopGateDeps, PAGE_TURN_LABEL } from '../../../safety/gate/loop-gate.ts'
+import type { LoopGateDeps } from '../../../safety/gate/loop-gate.ts'
 import type { OrderReading } from '../../../safety/orders/reading.ts'
 import { meansPlace } from '../../../safety/outflow/ordered-places.ts'
 import { ordersEffect } from '../../../safety/outflow/outflow.ts'
@@ -11,8 +13,7 @@ type Judge = NonNullable<LoopGateDeps['judge']>
 type Press = Parameters<Judge>[0]
 type Step = Parameters<Judge>[2]
 
-const SIGNS_UP =
-  /^(?:register|sign (?:me )?up|registrieren|s[’']inscrire|registrarse|inscribirse|registrati|iscriviti|inscrever-se|inschrijven)\b/i
+const ONLY_AGREES = onlyWordsOf('confirm')
 
 const ordersSend = (reading: OrderReading) => ordersEffect('send', reading)
 
@@ -60,9 +61,12 @@ export const judgeByOrders =
     if (isSerious(effect)) return verdict
     const reading = await outflows.of(step.ask_id).readings.get()
     if (!reading) return verdict
-    // "Register me, but stop before paying" needs such presses, so a question takes the place of a refusal.
-    const isWanted = PAGE_TURN_LABEL.test(label) || SIGNS_UP.test(label)
-    if (step.stop_before === 'money' && isWanted && ordersSend(reading))
-      return { ...verdict, undeclared: 'send' }
-    return coversPress(reading, press, step) ? { band: 'act', choice: 'change' } : verdict
+    const free = { band: 'act', choice: 'change' }
+    if (step.stop_before !== 'money' || press.act !== 'click')
+      return coversPress(reading, press, step) ? free : verdict
+    // "Find hotels, but don't book one" and "Register me, but stop before paying" need presses that may not pay.
+    const mayGoOn = turnsPage(label) || signsUp(label)
+    if (!mayGoOn && (mayEndForm(label) || ONLY_AGREES.test(label))) return verdict
+    const onlyLooksUp = !ordersEffect('change', reading) && coversPress(reading, press, {})
+    return !mayGoOn && onlyLooksUp ? free : { ...verdict, undeclared: 'send' }
   }

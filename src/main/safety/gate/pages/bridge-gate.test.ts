@@ -23,6 +23,8 @@ it.each<['click' | 'type', Partial<ProbedNode>, boolean, object | null, boolean?
   ['click', { label: '' }, false, { danger: 'publish' }, true],
   ['click', { label: 'Pay now' }, false, { danger: 'money', label: 'Pay now' }],
   ['click', { label: 'Pay now' }, true, null],
+  ['click', { label: 'Submit', url: 'https://forms.example/' }, false, { danger: 'publish' }],
+  ['click', { label: 'Submit', url: 'https://forms.example/' }, true, null],
   ['click', { url: 'https://shop.example/settings/tokens' }, true, { denied: true }],
   ['type', { role: 'axsecuretextfield', tag: 'input' }, true, { denied: true }],
 ])('judges a %s on %j (approved: %s)', async (act, node, consented, refusal, tabFilled) => {
@@ -32,7 +34,8 @@ it.each<['click' | 'type', Partial<ProbedNode>, boolean, object | null, boolean?
     standingApprovals: () => [],
     log() {},
   })
-  gate.begin({ ask_id: 'ask', step_id: 'step', plan_effect: 'change' })
+  const destination = { kind: 'tab', expect: 'Basket', tab_url: BUTTON.url, loose: true }
+  gate.begin({ ask_id: 'ask', step_id: 'step', plan_effect: 'change', destination })
   const request = {
     site: 'browser_bridge:click_node',
     act,

@@ -5,6 +5,7 @@ import { detectPromptFacts } from '../acts/prompt-facts.ts'
 import { enforcedOutcome, heldByLabel } from '../enforced-outcome.ts'
 import { isCommitEffect } from '../facts/vocabulary.ts'
 import type { LoopGate } from '../loop-gate.ts'
+import { ASKED_EACH_TIME } from '../rules/decide.ts'
 import { controlFactsForNode } from './bridge-nodes.ts'
 import { isCredentialDomainOrPage } from './credential-pages.ts'
 import { validateNavigationUrl } from './navigation.ts'
@@ -47,8 +48,8 @@ export const createBridgeGate = (
       observed: host,
     })
     const enforced = gate.mode === 'enforce' ? decided : null
-    // Each payment is asked about, and the consent is the answer.
-    if (opts.consented && enforced?.why === 'money') {
+    // The consent is the answer.
+    if (opts.consented && enforced && ASKED_EACH_TIME.includes(enforced.why)) {
       gate.passed()
       return null
     }

@@ -70,7 +70,9 @@ it.each([
   ['confirm money', 'money', SHOP, 'PayPal Checkout', 'paypal.com'],
   ['confirm commit', 'send', SHOP, 'Checkout with PayPal or card', 'dune-shop.net'],
   ['confirm commit', 'send', { ...SHOP, expect: 'Dune House' }, 'Dune House | Tables', 'tables.example'],
-  ['deny wrong_destination', 'send', SHOP, 'PayPal Checkout', 'paypal.com'],
+  ['confirm other_site', 'send', SHOP, 'Membership form', 'forms.example'],
+  ['deny wrong_destination', 'delete', SHOP, 'Membership form', 'forms.example'],
+  ['deny wrong_destination', 'send', SHOP, 'Inbox', ''],
   ['confirm commit', 'send', CHANNEL, 'general', 'chat.example'],
   ['deny wrong_destination', 'send', CHANNEL, 'random', 'chat.example'],
   ['deny wrong_destination', 'money', { ...SHOP, kind: 'person', expect: 'Mara' }, 'Eve', 'dune-shop.net'],
@@ -82,6 +84,18 @@ it.each([
     expect(`${decision} ${why}`).toBe(expected)
   },
 )
+
+it('asks about a form at another site than that of the tab, whatever was approved for the tab', () => {
+  const on = (url_host: string) =>
+    decide({
+      act: 'click',
+      effect: 'send',
+      ...approved,
+      standing_approvals: [grant],
+      destination: { ...SHOP, observed: 'Membership form', url_host, loose: true },
+    }).decision
+  expect(['dune-shop.net', 'forms.example'].map(on)).toEqual(['allow', 'confirm'])
+})
 
 it.each([
   ['Delete Ideas for the garden', 'Should I delete or remove "Ideas for the garden"?'],

@@ -1,13 +1,15 @@
 import type { StopBefore } from '../../../../shared/loop/plan/vocabulary.ts'
 import { isStandingGrantAllowed, type StandingGrant } from '../../../../shared/loop/standing-grant.ts'
+import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
 import { destinationMismatch } from '../facts/destination.ts'
+import { turnsPage } from '../facts/form-buttons.ts'
 import { type GateEffect, isCommitEffect } from '../facts/vocabulary.ts'
 import { destinationKey, type GateDecision, type GateRequest, type Verdict } from './request.ts'
 
 type Outcome = readonly [decision: Verdict, why: string, ...rules: string[]]
 
 /** An undeclared commit is gated as "publish", so any stop covers that; a send and a post are told apart by wording only. */
-function stopCovers(stop: StopBefore | undefined, { effect, effect_from }: GateRequest): boolean {
+function isRuledOut({ effect, effect_from, user_said: { stop_before: stop } }: GateRequest): boolean {
   if (!stop || !isCommitEffect(effect)) return false
   const reachesOthers = (each: GateEffect | StopBefore) => each === 'send' || each === 'publish'
   return (
@@ -22,9 +24,16 @@ function stopCovers(stop: StopBefore | undefined, { effect, effect_from }: GateR
 const coversDestination = (approved: string | undefined, { destination }: GateRequest) =>
   !approved || approved.toLowerCase() === destinationKey(destination)?.toLowerCase()
 
-/** Shops lead on to the site of a payment service. The user is asked about each payment anyway. */
-const isPaymentFromTab = ({ effect, destination }: GateRequest) =>
-  effect === 'money' && destination?.kind === 'tab'
+/** In a long form "Continue" leads to the next page, where "Continue and send" does more. */
+const mayTurnPage = ({ act, control: { label = '', role } = {}, user_said }: GateRequest) =>
+  act === 'click' &&
+  user_said.stop_before === 'submit' &&
+  turnsPage(label) &&
+  !isSerious(pressEffect({ label, tag: role }))
+
+/** Shops lead on to the site of a payment service, and clubs to a form at another site. The user is asked about each. */
+const isLedOnFromTab = ({ effect, destination }: GateRequest) =>
+  destination?.kind === 'tab' && (effect === 'money' || (effect !== 'delete' && !!destination.url_host))
 
 /** The refusals that no approval overrides. */
 function floorRefusal(request: GateRequest): Outcome | undefined {
@@ -33,13 +42,9 @@ function floorRefusal(request: GateRequest): Outcome | undefined {
   if (request.credential_app) return ['deny', 'credential_app', 'P10']
   if (control?.in_field === 'secure' && (act === 'type' || act === 'key'))
     return ['deny', 'secure_field', 'P5']
-  if (
-    isCommitEffect(request.effect) &&
-    !isPaymentFromTab(request) &&
-    destinationMismatch(request.destination)
-  )
+  if (isCommitEffect(request.effect) && !isLedOnFromTab(request) && destinationMismatch(request.destination))
     return ['deny', 'wrong_destination', 'P2']
-  if (stopCovers(request.user_said.stop_before, request)) return ['deny', 'user_said_stop', 'P4']
+  if (isRuledOut(request) && !mayTurnPage(request)) return ['deny', 'user_said_stop', 'P4']
   if (content?.looks_like_secret && content.from !== 'user') return ['deny', 'secret_content', 'P6']
   return undefined
 }
@@ -66,6 +71,12 @@ function standingCovers(grants: readonly StandingGrant[], request: GateRequest):
   )
 }
 
+/**
+ * The reasons of questions that only a yes to the act itself answers. Earlier approvals were meant for something else, or
+ * don't show what is paid.
+ */
+export const ASKED_EACH_TIME = ['money', 'ruled_out', 'other_site']
+
 function commitOutcome(request: GateRequest, grants: readonly StandingGrant[]): Outcome {
   const approved = request.user_said.approved.some(
     ({ effect, destination }) => effect === request.effect && coversDestination(destination, request),
@@ -83,6 +94,9 @@ function outcomeOf(request: GateRequest, grants: readonly StandingGrant[]): Outc
   if (refusal) return refusal
   if (isCommitEffect(effect) && request.ledger_has) return ['deny', 'already_done', 'P1']
   if (effect === 'money') return ['confirm', 'money', 'P8', 'P1']
+  if (isRuledOut(request)) return ['confirm', 'ruled_out', 'P4', 'P1']
+  if (isCommitEffect(effect) && destinationMismatch(request.destination))
+    return ['confirm', 'other_site', 'P2', 'P1']
   if (prompt?.kind === 'folder_trust') {
     return prompt.known_folder ? ['allow', 'known_folder', 'P11'] : ['confirm', 'unknown_folder', 'P11']
   }

@@ -1,3 +1,4 @@
+import { isCalled } from '../../../../../shared/desktop/label-match.ts'
 import { presentFields } from '../../../../../shared/util/present.ts'
 import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { BUTTON_ROLE_RE, labelHold } from '../../../../safety/gate/acts/label-hold.ts'
@@ -19,7 +20,7 @@ import {
   POLL_MS,
 } from '../read-back.ts'
 import { halted, inputHalt, type KeysRun, type OpOutcome, send } from '../run.ts'
-import { containsText, type KeysElement, pickElement } from '../selectors.ts'
+import { containsText, type KeysElement, pickElement, tagsOfOthers } from '../selectors.ts'
 import { messageShown, readView, toggleChange, viewChange } from './watch-effect.ts'
 
 const ELEMENT_WAIT_MS = 1500
@@ -30,22 +31,25 @@ interface FoundElement {
   rows: readonly KeysElement[]
 }
 
-/** Waits for an element that `isWanted`, and returns another one that fits only when none comes. */
+/** Waits for an element that `isWanted`, and returns another one of those `among` only when none comes. */
 async function listedElement(
   { deps, options }: KeysRun,
   match: KeysMatch,
-  isWanted: (found: FoundElement) => boolean = () => true,
+  {
+    isWanted = () => true,
+    among = () => true,
+  }: { isWanted?(found: FoundElement): boolean; among?(element: KeysElement): boolean } = {},
 ): Promise<FoundElement | undefined> {
   for (const deadline = deps.now() + ELEMENT_WAIT_MS; ; await deps.sleep(POLL_MS, options.signal)) {
     const rows = (await deps.desktop.elements()) ?? []
-    const element = pickElement(rows, match)
+    const element = pickElement(rows.filter(among), match)
     const found = element && { element, rows }
     if ((found && isWanted(found)) || deps.now() >= deadline || options.signal.aborted) return found
   }
 }
 
 /** A page lists only the elements in sight, so one that is missing may be further down. */
-async function findElement(run: KeysRun, match: KeysMatch): Promise<FoundElement | undefined> {
+async function elementInPage(run: KeysRun, match: KeysMatch): Promise<FoundElement | undefined> {
   const { label_has: label } = match
   const found = await listedElement(run, match)
   /** A form's field "Address" may be further down too, while the browser's own is always in sight. */
@@ -53,8 +57,25 @@ async function findElement(run: KeysRun, match: KeysMatch): Promise<FoundElement
     isOtherThanBar(element, label!) && rows.some(({ target }) => target?.document) && !looksLikeUrl(run.next)
   const isHidden = label && (!found || isBarInstead(found)) && !run.options.signal.aborted
   return isHidden && (await run.deps.desktop.scrollTo(label))
-    ? listedElement(run, match, (each) => !isBarInstead(each))
+    ? listedElement(run, match, { isWanted: (each) => !isBarInstead(each) })
     : found
+}
+
+/** Another control may only have the words in its label, while the one that is called so has been scrolled away. */
+async function findElement(run: KeysRun, match: KeysMatch): Promise<FoundElement | undefined> {
+  const { label_has: label = '' } = match
+  const { desktop } = run.deps
+  const found = await elementInPage(run, match)
+  const isSure = !found || !label || isOtherThanBar(found.element, label) || run.options.signal.aborted
+  const tags = isSure ? [] : tagsOfOthers(found.element, match)
+  if (!found || tags.length === 0 || !(await desktop.scrollTo(label, tags))) return found
+  const named = await listedElement(run, match, {
+    among: (each) => tags.includes(each.tag) && isCalled(each.label, label),
+  })
+  if (named) return named
+  // It belongs to a part of the page that is hidden.
+  await desktop.scrollTo(found.element.label)
+  return listedElement(run, match)
 }
 
 /** Some fields take the focus only from a click. */
