@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeAll, expect, it } from 'vitest'
@@ -88,6 +96,35 @@ it('adds a reminder to Reminders', async () => {
   await jarn.ask('Remind me on Friday to pay the rent')
   const items = join(jarn.home, 'Library/Reminders/items.jsonl')
   await soon(() => existsSync(items) && readFileSync(items, 'utf8')).toContain('pay the rent')
+})
+
+it("answers with the latest screenshot, the whole of a full week, and today's reminders", async () => {
+  const latest = `Bildschirmfoto ${dayFrom(-1)} um 09.00.00.png`
+  const screenshots = { 'Screenshot 2024-03-01 at 10.00.00.png': '2024-03-01', [latest]: dayFrom(-1) }
+  for (const [name, day] of Object.entries(screenshots)) {
+    const path = join(jarn.home, 'Desktop', name)
+    writeFileSync(path, '')
+    utimesSync(path, new Date(day), new Date(day))
+  }
+  await answer('Find my latest screenshot', `I found ${latest} in Desktop.`)
+
+  const days = Array.from({ length: 14 }, (_, at) => dayFrom(at + 1))
+  const event = (day: string, hour: number) => {
+    const title = `Visit on ${day} at ${hour}`
+    return { id: title, title, start: `${day}T${hour}:00`, end: `${day}T${hour}:30` }
+  }
+  writeCalendar(days.flatMap((day) => [10, 12, 14, 16].map((hour) => event(day, hour))))
+  const toMonday = 7 - ((new Date().getDay() + 6) % 7)
+  await answer("What's on my calendar next week?", `Visit on ${dayFrom(toMonday + 4)} at 16`)
+  writeEvents()
+
+  const reminders = ['Water the plants', 'Call the bank'].map((title) => ({ title, due: dayFrom(0) }))
+  appendFileSync(
+    join(jarn.home, 'Library/Reminders/items.jsonl'),
+    reminders.map((reminder) => `${JSON.stringify(reminder)}\n`).join(''),
+  )
+  await jarn.ask('What do I have to do today?')
+  await soon(jarn.island).toMatch(/water the plants.*Call the bank/is)
 })
 
 it('opens the pane of a refused access, and goes on when its switch is on', async () => {

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
@@ -19,4 +19,10 @@ it('finds by name, by content and by bundle id, only within the folder', async (
   expect(await found('-onlyin', home, '-name', 'PLAN')).toBe('~/Work/plan.txt\n')
   expect(await found('-onlyin', cloud, '-name', 'plan')).toBe('~/Library/CloudStorage/plan b.txt\n')
   expect(await found('kMDItemCFBundleIdentifier == "practice.notes"')).toBe('~/Applications/Notes.app\n')
+
+  writeFileSync(join(home, 'Work/Bildschirmfoto 2026-10-09 um 22.51.04.png'), '')
+  utimesSync(join(home, 'Work/Bildschirmfoto 2026-10-09 um 22.51.04.png'), 0, 1_000_000_000)
+  expect(await found('-attr', 'kMDItemFSContentChangeDate', 'kMDItemIsScreenCapture == 1')).toBe(
+    '~/Work/Bildschirmfoto 2026-10-09 um 22.51.04.png   kMDItemFSContentChangeDate = 2001-09-09 01:46:40 +0000\n',
+  )
 })

@@ -20,17 +20,39 @@ function testOf(query: string, byName: boolean): Test {
   }
 }
 
+/** "2026-10-09 22:51:04 +0000" */
+const dateText = (date: Date) => date.toISOString().replace(/T(.*)\.\d+Z$/, ' $1 +0000')
+
+/** The end of a file's line when `-attr` names an attribute. Nothing here was ever opened, so that date is missing. */
+async function attributeText(name: string, { facts }: IndexedFile): Promise<string> {
+  const { added, modified } = await facts()
+  const dates: Partial<Record<string, Date>> = {
+    kMDItemDateAdded: added,
+    kMDItemFSContentChangeDate: modified,
+  }
+  return `   ${name} = ${dates[name] ? dateText(dates[name]) : '(null)'}`
+}
+
 /** Searches the home folder by a query, by name, by words in the name or content, or by an app's bundle id. */
 export async function mdfind(home: string, args: string[]): Promise<ToolRun> {
-  const [folder = home, ...rest] = args[0] === '-onlyin' ? args.slice(1) : [home, ...args]
+  const rest = [...args]
+  const option = (name: string) => (rest[0] === name ? rest.splice(0, 2)[1] : undefined)
+  const attribute = option('-attr')
+  const folder = option('-onlyin') ?? home
   const byName = rest[0] === '-name'
   const query = rest[byName ? 1 : 0]
-  if (!query) return { code: 1, stdout: '', stderr: 'Usage: mdfind [-onlyin directory] [-name] query\n' }
+  if (!query)
+    return {
+      code: 1,
+      stdout: '',
+      stderr: 'Usage: mdfind [-attr attribute] [-onlyin directory] [-name] query\n',
+    }
   const fits = testOf(query, byName)
   let stdout = ''
   // A search of the home folder leaves its Library out.
   const isLeftOut = (path: string) => folder === home && path.startsWith(join(home, 'Library/'))
   for (const file of await indexedFiles(folder))
-    if (!isLeftOut(file.path) && (await fits(file))) stdout += `${file.path}\n`
+    if (!isLeftOut(file.path) && (await fits(file)))
+      stdout += `${file.path}${attribute ? await attributeText(attribute, file) : ''}\n`
   return { code: 0, stdout, stderr: '' }
 }

@@ -3,6 +3,9 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 /** The practice tracker plays the service of this name, and these are its help pages. */
 const DOCS_HOST = 'linear.app'
 
+/** Many real sites refuse a program that has only its library's name. */
+const NAMELESS = /^(?:undici|node)?$/
+
 const page = (title: string, content: string) => `<!doctype html><html><head><title>${title}</title></head>
 <body><header>Tracker <a href="/docs/mcp">Docs</a> <a href="/pricing">Pricing</a></header>
 <nav><ul><li><a href="/docs/mcp">Connect an assistant</a></li><li><a href="/docs/archive-issues">Archive issues</a></li>
@@ -44,7 +47,8 @@ export function createDocsHost() {
         return true
       }
       const html = PAGES[pathname]
-      if (isDown || !html) response.writeHead(isDown ? 503 : 404).end()
+      if (NAMELESS.test(headers['user-agent'] ?? '')) response.writeHead(403).end()
+      else if (isDown || !html) response.writeHead(isDown ? 503 : 404).end()
       else response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(html)
       return true
     },

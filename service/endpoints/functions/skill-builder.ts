@@ -45,7 +45,7 @@ export const POST = signedIn(async (call, service) => {
         },
       ],
       format,
-      maxTokens: 6000,
+      maxTokens: 12_000,
       read: readWith(Turn),
     }),
   )

@@ -527,7 +527,10 @@ export function installAreas(deps: AreasDeps) {
     projects: userProjects,
     projectKnowledge,
     blockedFolders,
-    ...(platform.os.name === 'darwin' && { readCalendar: localSources.readCalendar }),
+    ...(platform.os.name === 'darwin' && {
+      readCalendar: localSources.readCalendar,
+      readReminders: localSources.readReminders,
+    }),
     isCalendarDisconnected,
     memory,
     mailbox,

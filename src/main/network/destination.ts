@@ -6,6 +6,9 @@ export const PRIVATE_DESTINATION = 'This server sent an address on your own netw
 export const UNUSABLE_DESTINATION = 'This server sent an address Jarn cannot use.'
 export const SERVER_NOT_FOUND = 'Jarn could not find that server. Check the address.'
 
+/** Proxies such as Clash answer every look-up with an address of 198.18.0.0/15, and know themselves where it leads. */
+const PROXY_ADDRESS = /^198\.1[89]\./
+
 export interface DestinationOptions extends Pick<Network, 'lookup'> {
   allowLoopback?: boolean
   /** For pages that are read without credentials. */
@@ -31,9 +34,10 @@ export async function checkDestination(
   if (url.protocol !== 'https:' && !(options.allowHttp && url.protocol === 'http:'))
     return { problem: UNUSABLE_DESTINATION }
   if (!isIP(host) && isLocalName(host)) return { problem: PRIVATE_DESTINATION }
-  const addresses = isIP(host) ? [host] : await options.lookup(host).catch(() => [])
+  if (isIP(host)) return isPrivateAddress(host) ? { problem: PRIVATE_DESTINATION } : { addresses: [host] }
+  const addresses = await options.lookup(host).catch(() => [])
   if (addresses.length === 0) return { problem: SERVER_NOT_FOUND }
-  const isRefused = (each: string) => !isIP(each) || isPrivateAddress(each)
+  const isRefused = (each: string) => !isIP(each) || (isPrivateAddress(each) && !PROXY_ADDRESS.test(each))
   return addresses.some(isRefused) ? { problem: PRIVATE_DESTINATION } : { addresses }
 }
 

@@ -3,6 +3,7 @@ import type { Network } from '../../platform/network.ts'
 import { settledWithin } from '../../shared/util/settled-within.ts'
 import { untilAborted } from '../../shared/util/until-aborted.ts'
 import { checkDestination, type DestinationOptions, PRIVATE_DESTINATION } from './destination.ts'
+import { QUICK_USER_AGENT } from './quick/hosts.ts'
 
 export class BlockedDestinationError extends Error {
   readonly code = 'private_destination'
@@ -75,6 +76,8 @@ export function guardedFetch(
       throw new BlockedDestinationError(checked.problem)
     }
     const request = new Request(input, init)
+    // Some sites, such as Wikipedia, refuse the library's own name.
+    if (!request.headers.has('user-agent')) request.headers.set('user-agent', QUICK_USER_AGENT)
     // Loaded on first use, because it would delay the start of the application.
     const undici = await import('undici')
     const dispatcher = pinnedAgent(undici, network, checked.addresses)

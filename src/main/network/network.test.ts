@@ -13,7 +13,12 @@ import { fetchPageText } from './page-text.ts'
 import { checkServerUrl, NOT_PUBLIC } from './server-url.ts'
 
 const PUBLIC = '93.184.216.34'
-const names: Record<string, string[]> = { 'public.com': [PUBLIC], 'mixed.com': [PUBLIC, '::ffff:10.0.0.1'] }
+const names: Record<string, string[]> = {
+  'public.com': [PUBLIC],
+  'mixed.com': [PUBLIC, '::ffff:10.0.0.1'],
+  'proxied.com': ['198.18.0.7'],
+  'inward.com': ['198.19.255.1', '192.168.1.1'],
+}
 const lookup = async (host: string) => names[host] ?? Promise.reject(new Error('unknown'))
 
 it.each([
@@ -22,6 +27,9 @@ it.each([
   ['http://public.com/', UNUSABLE_DESTINATION],
   ['https://ann@public.com/', UNUSABLE_DESTINATION],
   ['https://mixed.com/', PRIVATE_DESTINATION],
+  ['https://proxied.com/', undefined],
+  ['https://198.18.0.7/', PRIVATE_DESTINATION],
+  ['https://inward.com/', PRIVATE_DESTINATION],
   ['https://localhost/', PRIVATE_DESTINATION],
   ['https://0x7f.2/', PRIVATE_DESTINATION],
   ['https://[::ffff:127.0.0.1]/', PRIVATE_DESTINATION],
@@ -107,7 +115,7 @@ it('connects to the address that it checked, although the name then resolves to 
 })
 
 it('reaches a server whose first address never answers', async () => {
-  const server = createServer((_request, response) => response.end('Hello'))
+  const server = createServer(({ headers }, response) => response.end(headers['user-agent']))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => void server.close())
   const { port } = server.address() as AddressInfo
@@ -115,7 +123,9 @@ it('reaches a server whose first address never answers', async () => {
   const connect = (address: string) =>
     address === silent ? new Promise<never>(() => {}) : connectTo('127.0.0.1', port)
   const guarded = guardedFetch({ lookup: async () => [silent, PUBLIC], connect }, { allowHttp: true })
-  expect(await (await guarded('http://public.com/')).text()).toBe('Hello')
+  expect(await (await guarded('http://public.com/')).text()).toBe('Jarn (desktop assistant)')
+  const headers = { 'user-agent': 'Mozilla/5.0' }
+  expect(await (await guarded('http://public.com/', { headers })).text()).toBe('Mozilla/5.0')
 })
 
 it('follows redirects, reads text, and stops at a redirect into the private network', async () => {

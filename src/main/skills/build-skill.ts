@@ -5,8 +5,9 @@ import { postFunction } from '../account/edge-post.ts'
 import { cleanField, trimmedTo } from './skill-fields.ts'
 import { refusalOf, type SkillsDeps } from './skills-store.ts'
 
-const SKILL_BUILD_TIMEOUT_MS = 120_000
-const MESSAGE_MAX = 2000
+const SKILL_BUILD_TIMEOUT_MS = 240_000
+/** The longest skill, and what the page writes below it. */
+const MESSAGE_MAX = 21_000
 const REPLY_MAX = 600
 const CATEGORY_MAX = 40
 const TAGS_MAX = 8

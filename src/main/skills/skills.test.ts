@@ -81,5 +81,7 @@ test('finishes a skill in a second turn when the builder asked first', async () 
     kind: 'skill',
     json: { action: 'finalize', message: '', skill: { ...skill, content: ' ' }, thoughts: [] },
   })
-  expect(await buildSkill({ description: 'Another one' })).toMatchObject({ action: 'ask' })
+  const rules = `${'Bill on Fridays. '.repeat(1170)}The last rule.`
+  expect(await buildSkill({ description: rules })).toMatchObject({ action: 'ask' })
+  expect(service.model.requests('skill').at(-1)?.text).toContain('The last rule.')
 })

@@ -8,7 +8,8 @@ interface Condition {
   readsText: boolean
 }
 
-const TOKEN = /\s*(\(|\)|&&|\|\||==|!=|>=|<=|<|>|\$time\.iso\([^)]*\)|"(?:[^"\\]|\\.)*"[cdw]*|kMDItem\w+)/y
+const TOKEN =
+  /\s*(\(|\)|&&|\|\||==|!=|>=|<=|<|>|\$time\.iso\([^)]*\)|"(?:[^"\\]|\\.)*"[cdw]*|\d+|kMDItem\w+)/y
 
 function tokensOf(query: string): string[] {
   const token = new RegExp(TOKEN)
@@ -20,6 +21,9 @@ function tokensOf(query: string): string[] {
   }
   return tokens
 }
+
+/** How macOS names a screenshot, in some of its languages. Pictures from phones have other names. */
+const SCREENSHOT = /^(?:Screenshot|Bildschirmfoto|Capture d[’']écran|スクリーンショット) \d{4}-\d\d-\d\d /
 
 const folded = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
@@ -54,6 +58,8 @@ function comparison(attribute: string, operator: string, value: string): Conditi
     const test = textTest(attribute, patternOf(value))
     return { readsText, fits: operator === '!=' ? async (file) => !(await test(file)) : test }
   }
+  if (attribute === 'kMDItemIsScreenCapture')
+    return { readsText, fits: ({ name }) => SCREENSHOT.test(name.normalize('NFC')) === (value === '1') }
   const wanted = Date.parse(value.slice('$time.iso('.length, -1))
   if (Number.isNaN(wanted)) throw new Error('Failed to create query.')
   return {

@@ -1,6 +1,7 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
+import { mdfind } from '../../../../practice/mac/helper/mdfind.ts'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import type { FileFindRequest } from '../../../shared/connectors/file-find.ts'
 import { filesSourceSession, filesToolRequest } from './files-source.ts'
@@ -8,6 +9,7 @@ import { createFindFiles, type FindFilesDeps } from './find-files.ts'
 import { openResultArtifact } from './open-result.ts'
 import { pageFindRequest } from './page-request.ts'
 import { buildFileQuery } from './search/query.ts'
+import { createSpotlightTools } from './spotlight-tools.ts'
 
 const HOME = '/Users/ada'
 const row = (path: string, more = {}) => ({ path: `${HOME}/${path}`, ...more })
@@ -32,7 +34,10 @@ it('searches names, texts and dates, and the last week when nothing was asked fo
   expect(buildFileQuery({ textTerms: ['tax'], kinds: ['folder', 'text'], window })).toBe(
     '(kMDItemFSName == "*tax*"cd || kMDItemTextContent == "tax*"cdw) && (kMDItemContentTypeTree == "public.folder" || kMDItemContentTypeTree == "public.text") && (kMDItemDateAdded >= $time.iso(1970-01-01T00:00:00.000Z) && kMDItemDateAdded < $time.iso(1970-01-01T00:00:01.000Z))',
   )
-  expect(buildFileQuery({ nowMs: 7 * 86_400_000 })).toContain('$time.iso(1970-01-01T00:00:00.000Z)')
+  const week = { nowMs: 7 * 86_400_000 }
+  expect(buildFileQuery(week)).toContain('kMDItemLastUsedDate >= $time.iso(1970-01-01T00:00:00.000Z)')
+  expect(buildFileQuery({ ...week, sortBy: 'added' })).toContain('kMDItemDateAdded >= $time')
+  expect(buildFileQuery({ ...week, sortBy: 'added', scopes: ['/Downloads'] })).not.toContain('$time')
 })
 
 it('ranks named files first, then documents before code, then the newest', async () => {
@@ -82,13 +87,68 @@ it('neither searches nor returns blocked folders', async () => {
 
 it("uses the system's own search when the helper fails, and reports when both do", async () => {
   const helper = () => Promise.reject(new Error('no helper'))
-  const { find } = setUp({ helper, mdfind: async () => [`${HOME}/a.pdf`] })
+  const { find } = setUp({ helper, mdfind: async () => [{ path: `${HOME}/a.pdf` }] })
   expect(await find({})).toMatchObject({ ok: true, via: 'mdfind', hits: [{ name: 'a.pdf', size: null }] })
   const session = filesSourceSession(setUp({ helper }).find)
   expect(await session.callTool('files_find', {})).toEqual({
     content: [{ type: 'text', text: 'Spotlight is not available on this Mac right now.' }],
     isError: true,
   })
+})
+
+it.each<[string, FileFindRequest, string[]]>([
+  [
+    'the latest screenshot, whatever macOS or a phone calls it',
+    { textTerms: ['screenshot'], kinds: ['image'] },
+    [
+      'Bildschirmfoto 2026-10-08 um 09.00.00.png',
+      'Screenshot 2024-03-01 at 10.00.00.png',
+      'Screenshot_2020.png',
+    ],
+  ],
+  [
+    'a text about screenshots before newer ones that mention them',
+    { textTerms: ['screenshots'], kinds: ['doc'] },
+    ['About screenshots.txt', 'letter new.txt'],
+  ],
+  ['what was changed last', { nameTerms: ['letter'] }, ['letter new.txt', 'letter old.txt']],
+])('finds %s, through the tool of a Mac', async (_what, request, names) => {
+  const home = tempFolder()
+  mkdirSync(join(home, 'Desktop'))
+  const files: [name: string, changed: string][] = [
+    ['Screenshot_2020.png', '2020-05-01'],
+    ['Screenshot 2024-03-01 at 10.00.00.png', '2024-03-01'],
+    ['Bildschirmfoto 2026-10-08 um 09.00.00.png', '2026-10-08'],
+    ['About screenshots.txt', '2020-01-01'],
+    ['letter old.txt', '2021-01-01'],
+    ['letter new.txt', '2022-01-01'],
+  ]
+  for (const [name, changed] of files) {
+    writeFileSync(join(home, 'Desktop', name), name === 'letter new.txt' ? 'With two screenshots' : '')
+    utimesSync(join(home, 'Desktop', name), new Date(changed), new Date(changed))
+  }
+  const run = (_tool: string, args: readonly string[]) => mdfind(home, [...args])
+  const tools = createSpotlightTools({ name: 'darwin', run }, () =>
+    Promise.reject(new Error('unknown command')),
+  )
+  const blocked = { list: () => [], isBlockedPath: () => false }
+  const { hits, via } = await createFindFiles({ home, blocked, ...tools })(request)
+  expect([via, hits.map(({ name }) => name)]).toEqual(['mdfind', names])
+})
+
+it('takes a search that was cut off for none, and a folder that is missing for an empty one', async () => {
+  const search = (cloud: () => Promise<{ code: number; stdout: string; stderr: string }>) => {
+    const run = async (_tool: string, args: readonly string[]) =>
+      args.includes('/cloud') ? cloud() : { code: 0, stdout: '/home/a.pdf\n', stderr: '' }
+    const tools = createSpotlightTools({ name: 'darwin', run }, () =>
+      Promise.reject(new Error('unknown command')),
+    )
+    return tools.mdfind('kMDItemFSName == "*"', ['/home', '/cloud'], 'added', 1000).catch(() => 'cut off')
+  }
+  expect(await search(async () => ({ code: 1, stdout: '', stderr: '' }))).toMatchObject([
+    { path: '/home/a.pdf' },
+  ])
+  expect(await search(() => Promise.reject(new Error('ran out of time')))).toBe('cut off')
 })
 
 it("reads the tool's arguments, and keeps pages from choosing folders", () => {

@@ -1,8 +1,9 @@
+import type { FileDate } from '../../../shared/asks/local-sources/file-ask.ts'
 import type { FileFindRequest, FileFindResult, FileHit } from '../../../shared/connectors/file-find.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
 import { type JsonObject, numberOr } from '../../../shared/util/json.ts'
 import { objectsOf, presentFields } from '../../../shared/util/present.ts'
-import { cleanFileHits, hitFromHelper, hitFromPath } from './search/hits.ts'
+import { cleanFileHits, hitFromHelper } from './search/hits.ts'
 import { buildFileQuery } from './search/query.ts'
 import { rankFileHits, strongNameHits } from './search/rank.ts'
 import { defaultScopes, EXCLUDE_COMPONENTS, EXCLUDE_SUFFIXES } from './search/scopes.ts'
@@ -23,8 +24,13 @@ export interface FindFilesDeps {
   blocked: { list(): readonly string[]; isBlockedPath(path: string): boolean }
   /** Runs the helper's search; undefined when it gave no reply. */
   helper(input: JsonObject, timeoutMs: number, signal: AbortSignal): Promise<JsonObject | undefined>
-  /** Runs the same query with the system's own tool; undefined when it failed. */
-  mdfind(query: string, scopes: readonly string[], timeoutMs: number): Promise<string[] | undefined>
+  /** Runs the same query with the system's own tool, which tells one date of each file; undefined when it failed. */
+  mdfind(
+    query: string,
+    scopes: readonly string[],
+    date: FileDate,
+    timeoutMs: number,
+  ): Promise<JsonObject[] | undefined>
 }
 export type FindFiles = (request: FileFindRequest) => Promise<FileFindResult>
 
@@ -87,8 +93,9 @@ export function createFindFiles({ home, blocked, helper, mdfind }: FindFilesDeps
     const whole = await searching
     if (whole) return found(ranked([...(named?.hits ?? []), ...whole.hits]), 'spotlight', whole.facts)
 
-    const paths = await mdfind(query, scopes, timeoutMs).catch(() => undefined)
-    if (paths) return found(ranked(paths.map(hitFromPath)), 'mdfind')
+    const date = request.sortBy ?? 'modified'
+    const rows = await mdfind(query, scopes, date, timeoutMs).catch(() => undefined)
+    if (rows) return found(ranked(rows.flatMap((row) => hitFromHelper(row) ?? [])), 'mdfind')
     return { ...found([], 'none'), ok: false, error: 'spotlight_unavailable' }
   }
 }

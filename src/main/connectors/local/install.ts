@@ -21,6 +21,7 @@ import { LocalAccess } from './access/local-access.ts'
 import { createShellHooks } from './access/shell-hooks.ts'
 import { createLocalAnswers } from './answers/answer-local-ask.ts'
 import { createReadCalendar } from './calendar/read-calendar.ts'
+import { createReadReminders } from './calendar/read-reminders.ts'
 import { localSourceCatalog } from './catalog.ts'
 import { jarnAxLocalHelper } from './helper.ts'
 import { withObsidian } from './obsidian/obsidian-ops.ts'
@@ -125,6 +126,7 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
       entry: (service) => entries.find(({ id }) => id === service),
     }),
     readCalendar,
+    readReminders: createReadReminders(guarded),
     /** Null while Jarn may not read the calendar. */
     async calendarEvents(fromMs: number, toMs: number) {
       const read = await readCalendar(fromMs, toMs)

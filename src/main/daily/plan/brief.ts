@@ -8,6 +8,7 @@ import {
   type PlanItem,
   projectItems,
   questionItem,
+  reminderItem,
   SOON_SCORE,
   taskItem,
   toDoItem,
@@ -148,6 +149,7 @@ export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): 
   const ranked = [
     ...evidence.tasks.map((task) => inProject(taskItem(task, now), ({ root }) => root === task.projectPath)),
     ...evidence.questions.map(questionItem),
+    ...evidence.reminders.map((reminder) => reminderItem(reminder, now)),
     ...toDos.map((toDo) => inProject(toDoItem(toDo), (project) => isAbout(project, toDo))),
     ...projects.flatMap((project) => projectItems(project, planOf(project), evidence)),
     ...(coming ? [meetingItem(coming, now)] : []),

@@ -5,6 +5,7 @@ import { asMemoryRecords, isCurrent, isStatement } from '../../../shared/memory/
 import type { ProjectRoadmap } from '../../../shared/roadmap/roadmap.ts'
 import { activeUserTasks, openUserGoals } from '../../../shared/user-model/views.ts'
 import type { ReadCalendar } from '../../connectors/local/calendar/read-calendar.ts'
+import type { ReadReminders } from '../../connectors/local/calendar/read-reminders.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import type { TaskMailbox } from '../../mailbox/task-mailbox.ts'
 import type { Memory } from '../../memory/install.ts'
@@ -33,6 +34,8 @@ interface DayPlanDeps {
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
   /** Absent where the system has no calendar. */
   readCalendar?: ReadCalendar
+  /** The reminders belong to the calendar, with which the user disconnects them. */
+  readReminders?: ReadReminders
   isCalendarDisconnected(): boolean
   memory: Pick<Memory, 'scope' | 'snapshot' | 'userModel'>
   mailbox: Pick<TaskMailbox, 'openQuestions'>
@@ -100,6 +103,8 @@ export function createDayPlan(deps: DayPlanDeps) {
     const evidence = await gatherPlanDayEvidence(
       {
         calendar,
+        reminders: async (before) =>
+          deps.isCalendarDisconnected() ? [] : ((await deps.readReminders?.(before)) ?? []),
         aims,
         pullRequests: readPullRequests,
         roadmaps: deps.roadmaps,

@@ -5,6 +5,7 @@ import type { ProjectRoadmap } from '../../../shared/roadmap/roadmap.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { LocalEvent } from '../../connectors/local/calendar/event-rows.ts'
+import type { Reminder } from '../../connectors/local/calendar/read-reminders.ts'
 import type { PrSummary } from '../../projects/github/pull-request.ts'
 import type { PlanDayProjects } from './projects/gather-projects.ts'
 import type { ProjectSummary } from './projects/project-summary.ts'
@@ -13,8 +14,9 @@ const WEEK_MS = 7 * 86_400_000
 const TASKS_MAX = 10
 const QUESTIONS_MAX = 5
 const EVENTS_MAX = 20
+const REMINDERS_MAX = 10
 const PR_PROJECTS_MAX = 5
-const PLAN_DAY_BUDGETS = { projects: 6500, calendar: 3000, memory: 2000, prs: 6000 }
+const PLAN_DAY_BUDGETS = { projects: 6500, calendar: 3000, reminders: 3000, memory: 2000, prs: 6000 }
 
 export type PlanDayTask = Pick<BackgroundTask, 'id' | 'title' | 'projectPath' | 'updatedAt' | 'question'> & {
   status: 'paused' | 'failed' | 'waiting_for_input'
@@ -62,11 +64,15 @@ export interface PlanDayEvidence {
   roadmaps: readonly ProjectRoadmap[]
   aims: SavedAims
   calendar: PlanDayCalendar
+  /** The open ones that are due today come first, and then those of the last days. */
+  reminders: readonly Reminder[]
 }
 
 interface PlanDaySources {
   projects(): Promise<PlanDayProjects>
   calendar(from: number, to: number): Promise<PlanDayCalendar>
+  /** The open reminders that are due before this time. */
+  reminders(before: number): Promise<readonly Reminder[]>
   aims(): Promise<SavedAims>
   tasks(): readonly BackgroundTask[]
   openQuestions(): readonly MailboxMessage[]
@@ -116,11 +122,13 @@ export async function gatherPlanDayEvidence(
   { withPullRequests = false } = {},
 ): Promise<PlanDayEvidence> {
   const now = (sources.now ?? Date.now)()
+  const [dayStart, dayEnd] = dayOf(now)
   const noProjects: PlanDayProjects = { projects: [], scanned: 0, timedOut: 0 }
   const unread: PlanDayCalendar = { events: [], state: 'failed' }
-  const [{ projects, timedOut }, calendar, aims] = await Promise.all([
+  const [{ projects, timedOut }, calendar, reminders, aims] = await Promise.all([
     timedSource('projects', sources.projects, PLAN_DAY_BUDGETS.projects, noProjects),
-    timedSource('calendar', () => sources.calendar(...dayOf(now)), PLAN_DAY_BUDGETS.calendar, unread),
+    timedSource('calendar', () => sources.calendar(dayStart, dayEnd), PLAN_DAY_BUDGETS.calendar, unread),
+    timedSource('reminders', () => sources.reminders(dayEnd), PLAN_DAY_BUDGETS.reminders, []),
     timedSource('memory', sources.aims, PLAN_DAY_BUDGETS.memory, { goals: [], toDos: [] }),
   ])
 
@@ -159,5 +167,9 @@ export async function gatherPlanDayEvidence(
       ...calendar,
       events: calendar.events.filter(({ end }) => end > now).slice(0, EVENTS_MAX),
     },
+    reminders: [
+      ...reminders.filter(({ due }) => due >= dayStart),
+      ...reminders.filter(({ due }) => due < dayStart && now - due <= WEEK_MS).reverse(),
+    ].slice(0, REMINDERS_MAX),
   }
 }

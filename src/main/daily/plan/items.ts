@@ -4,7 +4,9 @@ import type { ProjectRoadmap } from '../../../shared/roadmap/roadmap.ts'
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { capitalised, countOf } from '../../../shared/util/words.ts'
+import { dueText } from '../../connectors/local/answers/reminder-answer.ts'
 import { timeText } from '../../connectors/local/answers/time-words.ts'
+import type { Reminder } from '../../connectors/local/calendar/read-reminders.ts'
 import { agoPhrase } from '../../projects/git/latest-commit-lines.ts'
 import type { PrSummary } from '../../projects/github/pull-request.ts'
 import { quoted } from '../../safety/orders/quoted.ts'
@@ -255,3 +257,11 @@ export function projectItems(
 
 export const toDoItem = ({ id, text, stated }: SavedToDo): PlanItem =>
   item({ key: `to-do:${id}`, text: sentence(text), score: stated ? 58 : 48 })
+
+export const reminderItem = (reminder: Reminder, now: number): PlanItem =>
+  item({
+    key: `reminder:${reminder.due}:${reminder.title}`,
+    text: sentence(reminder.title),
+    why: sentence(dueText(reminder, now)),
+    score: 62,
+  })

@@ -42,6 +42,7 @@ export default async function measurePlan(): Promise<Figure[]> {
           read: (repository, now) => summarizeRepo(reads, repository, now),
         }),
       calendar: async () => ({ events: [], state: 'read' }),
+      reminders: async () => [],
       aims: async () => ({ goals: [], toDos: [] }),
       tasks: () => [],
       openQuestions: () => [],

@@ -4,7 +4,12 @@ import type { PlanAction } from '../../../shared/ipc/project-plans.ts'
 import { wordCount } from '../../../shared/speech/word-count.ts'
 import type { PrSummary } from '../../projects/github/pull-request.ts'
 import { buildPlanBrief } from './brief.ts'
-import type { PlanDayEvent, PlanDayEvidence, PlanDayTask } from './evidence.ts'
+import {
+  gatherPlanDayEvidence,
+  type PlanDayEvent,
+  type PlanDayEvidence,
+  type PlanDayTask,
+} from './evidence.ts'
 import { goalInMemory } from './project-goal.ts'
 import type { ProjectSummary } from './projects/project-summary.ts'
 import { planDayCard, planDaySpoken } from './texts.ts'
@@ -66,6 +71,7 @@ function planOf(ask: string, given: Partial<PlanDayEvidence>) {
     roadmaps: [],
     aims: { goals: [], toDos: [] },
     calendar: calendarOf(),
+    reminders: [],
     ...given,
   }
   const brief = buildPlanBrief(evidence, planDayFocus(ask))
@@ -247,6 +253,37 @@ it('says what could not be read', () => {
     expect(text).toContain("I couldn't read your calendar, so today's appointments may be missing.")
     expect(text).not.toContain('goals and your calendar')
   }
+})
+
+it('names the reminders of today before those of the last days, and no older ones', async () => {
+  const open = [
+    ['Renew the passport', at(9, 3) - 30 * DAY_MS],
+    ...Array.from({ length: 12 }, (_, n) => [`Old ${n}`, at(9, 1) + n * HOUR_MS] as const),
+    ['Water the plants', at(8)],
+    ['Call the bank', at(17)],
+  ] as const
+  const evidence = await gatherPlanDayEvidence({
+    now: () => at(9),
+    reminders: async (before) => {
+      expect(before).toBe(at(0, 4))
+      return open.map(([title, due]) => ({ title, due }))
+    },
+    projects: async () => ({ projects: [], scanned: 0, timedOut: 0 }),
+    calendar: async () => calendarOf(),
+    aims: async () => ({ goals: [], toDos: [] }),
+    tasks: () => [],
+    openQuestions: () => [],
+    plans: () => [],
+    roadmaps: () => [],
+    pullRequests: async () => null,
+  })
+  expect(evidence.reminders).toHaveLength(10)
+  const { spoken, rows } = planOf('What do I have to do today?', evidence)
+  expect(spoken).toBe('Morning. First up: water the plants. Overdue since today at 8 AM. 9 more on the card.')
+  expect(rows['Also open']).toMatchObject({
+    1: 'Call the bank. Due today at 5 PM.',
+    2: 'Old 11. Overdue since Sunday, March 1, at 8 PM.',
+  })
 })
 
 const prOf = (number: number, given: Partial<PrSummary>): PrSummary => ({

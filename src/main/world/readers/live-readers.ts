@@ -25,8 +25,6 @@ import { readSlackSelf } from './slack/self-names.ts'
 
 const FULL_NAME_TIMEOUT_MS = 2000
 const GH_TIMEOUT_MS = 30_000
-/** Where the App Store's edition of Slack keeps its data, within the home folder. */
-const SLACK_CONTAINER = 'Library/Containers/com.tinyspeck.slackmacgap/Data/Library/Application Support'
 const SLACK_STATE = 'Slack/storage/root-state.json'
 
 export interface ReaderSources {
@@ -74,9 +72,8 @@ export function liveReaders(deps: LiveReaderDeps): WorldReader[] {
   }
 
   const slack = {
-    readState: async () =>
-      (await readUnblocked(join(dirs.roaming, SLACK_STATE))) ??
-      readUnblocked(join(home, SLACK_CONTAINER, SLACK_STATE)),
+    // The App Store's edition keeps its data where macOS asks the user before another application may look.
+    readState: () => readUnblocked(join(dirs.roaming, SLACK_STATE)),
     selfNames: () => readSlackSelf(deps.dir),
     async windowTitles() {
       const windows = (await apps.desktopInventory())?.windows ?? []

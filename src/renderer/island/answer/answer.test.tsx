@@ -44,6 +44,31 @@ it("copies a prompt's whole text with its Copy action and submits nothing", asyn
   expect([write.mock.calls, main.asks()]).toEqual([[[answer]], []])
 })
 
+it.each(['the clipboard takes it', 'only the copy command works'])(
+  'copies a table as cells, and as it is for editors: %s',
+  async (way) => {
+    const copied: Record<string, string> = {}
+    vi.spyOn(navigator.clipboard, 'write').mockImplementation(async ([item]) => {
+      if (way !== 'the clipboard takes it') throw new Error('Refused.')
+      for (const type of item!.types) copied[type] = await (await item!.getType(type)).text()
+    })
+    const readCopy = ({ clipboardData }: ClipboardEvent) => {
+      for (const type of clipboardData!.types) copied[type] = clipboardData!.getData(type)
+    }
+    document.addEventListener('copy', readCopy)
+    const text = '| Town | Price |\n|---|--:|\n| **Oslo** | 5 < 6 |'
+    await showIsland({
+      answer: 'Two towns.',
+      answerCopyTargets: [{ kind: 'table', label: 'Copy table', text }],
+    })
+    await button('Copy table').click()
+    await expect.element(button('Copied')).toBeVisible()
+    document.removeEventListener('copy', readCopy)
+    expect(copied['text/plain']).toBe(text)
+    expect(copied['text/html']).toContain('<th>Price</th></tr><tr><td>Oslo</td><td>5 &lt; 6</td></tr>')
+  },
+)
+
 it('runs a risky action only on a later second tap, and not after a cancel', async () => {
   const main = await showIsland({ answer: STAYS, answerDemoAsk: 'Delete my drafts' })
   const clock = stopClock()

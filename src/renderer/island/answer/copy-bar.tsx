@@ -3,6 +3,7 @@ import { CheckIcon, CopyIcon } from '../../shared/icons/line-icons.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
 import { useCopy } from '../controls/copy.ts'
 import styles from './answer.module.css'
+import { tableHtml } from './text/table-html.ts'
 
 const COPIED_MS = 1600
 const TOOLTIP_CHARS = 140
@@ -11,7 +12,7 @@ interface CopyBarProps {
   /** Jarn has put something on the clipboard already. */
   copied?: boolean
   copiedLabel?: string
-  copyTargets?: Pick<CopyTarget, 'label' | 'text'>[]
+  copyTargets?: CopyTarget[]
 }
 
 export function CopyBar({ copied = false, copiedLabel = '', copyTargets = [] }: CopyBarProps) {
@@ -25,14 +26,14 @@ export function CopyBar({ copied = false, copiedLabel = '', copyTargets = [] }: 
           {copiedLabel.trim() || 'On clipboard'}
         </span>
       )}
-      {copyTargets.map(({ label, text }) => {
+      {copyTargets.map(({ kind, label, text }) => {
         const marked = text === copiedText
         return (
           <Button
             key={text}
             small
             title={marked ? 'Copied' : text.slice(0, TOOLTIP_CHARS)}
-            onClick={() => copy(text)}
+            onClick={() => copy(text, kind === 'table' ? tableHtml(text) : undefined)}
           >
             {marked ? <CheckIcon /> : <CopyIcon width={11} height={11} />}
             {marked ? 'Copied' : label}

@@ -3,7 +3,7 @@ import type { PermissionCardPayload, PermissionId, RelaunchReason } from '../../
 import type { IslandMode } from '../../../shared/island/sizes.ts'
 import { type IslandModeInputs, pickIslandMode } from './mode-choice.ts'
 import { sessionPeekYields } from './session-peek.ts'
-import { type StrayReplyInputs, shouldAutoDismissStrayReply } from './stray-reply.ts'
+import { type StrayReplyInputs, shouldAutoDismissStrayReply, strayReplyAutoDismissMs } from './stray-reply.ts'
 
 const cardFor = (id: PermissionId, relaunchFor: RelaunchReason = 'mic') =>
   ({ missing: [{ id }], relaunchFor }) as PermissionCardPayload
@@ -96,4 +96,12 @@ it.each<[IslandModeInputs['realtime'], boolean]>([
   [{ ...turnOpen, ambient: true }, true],
 ])('decides whether a peek yields to the line %j', (realtime, yields) => {
   expect(sessionPeekYields({ realtime })).toBe(yields)
+})
+
+it.each([
+  ['Your meeting with Anna is at ten, and nothing else is on your calendar.', 17_600],
+  ['明天上午十点您和安娜在会议室有一个会议，之后没有其他安排。', 18_000],
+  ['พรุ่งนี้เวลาสิบโมงเช้าคุณมีประชุมกับแอนนาในห้องประชุม', 17_000],
+])('leaves time to read %j', (answer, leastMs) => {
+  expect(strayReplyAutoDismissMs(answer)).toBeGreaterThanOrEqual(leastMs)
 })

@@ -1,10 +1,14 @@
 import type { IslandMode } from '../../../shared/island/sizes.ts'
+import { wordsOf } from '../../../shared/speech/word-count.ts'
 import type { IslandModeInputs } from './mode-choice.ts'
 
 /** Long enough to come back from a glance elsewhere. */
 const STRAY_REPLY_BUFFER_MS = 12_000
 const STRAY_REPLY_MAX_READ_MS = 90_000
 const STRAY_REPLY_WORDS_PER_SEC = 2.5
+/** Scripts that put no spaces between words. */
+const UNSPACED =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
 export interface StrayReplyInputs extends IslandModeInputs {
   mode: IslandMode
@@ -56,8 +60,15 @@ export function shouldAutoDismissStrayReply(inputs: StrayReplyInputs): boolean {
   return inputs.mode === 'answer' && Boolean(inputs.answerCardUp)
 }
 
+function wordCount(text: string): number {
+  const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
+  return wordsOf(text).reduce((count, word) => {
+    if (!UNSPACED.test(word)) return count + 1
+    return count + [...segmenter.segment(word)].filter(({ isWordLike }) => isWordLike).length
+  }, 0)
+}
+
 export function strayReplyAutoDismissMs(text: string): number {
-  const words = text.match(/\S+/g)?.length ?? 0
-  const readingMs = Math.round((words / STRAY_REPLY_WORDS_PER_SEC) * 1000)
+  const readingMs = Math.round((wordCount(text) / STRAY_REPLY_WORDS_PER_SEC) * 1000)
   return Math.min(readingMs, STRAY_REPLY_MAX_READ_MS) + STRAY_REPLY_BUFFER_MS
 }

@@ -3,7 +3,7 @@
 import { z } from 'zod'
 import { stripLabelMarks } from '../../speech/markdown.ts'
 import { clamp } from '../../util/clamp.ts'
-import { trimmedText } from '../../util/cut-text.ts'
+import { ellipsize } from '../../util/cut-text.ts'
 import { oneLine } from '../../util/one-line.ts'
 import { secureAddress, webAddress } from '../addresses.ts'
 import { WEATHER_ICONS, weatherIcon } from './weather-icon.ts'
@@ -14,7 +14,7 @@ const notEmpty = z.string().min(1)
 export const text = (max = 120) =>
   z
     .union([z.string(), z.number()])
-    .transform((value) => trimmedText(oneLine(String(value)), max))
+    .transform((value) => ellipsize(oneLine(String(value)), max))
     .pipe(notEmpty)
 
 /** A text in which a model may have marked words. */

@@ -192,11 +192,17 @@ test.each([
   [
     'a colour that is a style injection',
     { kind: 'calendar', events: [{ title: `${'x'.repeat(119)} y`, color: 'url(https://a.test)' }] },
-    { kind: 'calendar', events: [{ title: 'x'.repeat(119), time: '' }] },
+    { kind: 'calendar', events: [{ title: `${'x'.repeat(119)}…`, time: '' }] },
   ],
 ])('cleans %s, and a second pass changes nothing', (_, raw, clean) => {
   expect(sanitizeNotchEmbeds([raw], 3)).toStrictEqual([clean])
   expect(sanitizeNotchEmbeds([clean], 3)).toStrictEqual([clean])
+})
+
+test.each(['calendar', 'checklist'])('a long %s keeps its end', (kind) => {
+  const rows = Array.from({ length: 40 }, (_, at) => ({ title: `Row ${at}`, text: `Row ${at}` }))
+  const [embed] = sanitizeNotchEmbeds([{ kind, title: 'Week', events: rows, items: rows }], 3)
+  expect(JSON.stringify(embed)).toContain('Row 39')
 })
 
 test('dropped entries do not count against the limit', () => {

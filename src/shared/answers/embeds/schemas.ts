@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { ITEMS_MAX } from '../visuals/lists.ts'
 import {
   color,
   flag,
@@ -42,7 +43,7 @@ const calendar = z.object({
       color,
       joinUrl: link,
     }),
-    12,
+    ITEMS_MAX,
   ),
 })
 
@@ -120,7 +121,7 @@ const calculator = z.object({
 const checklist = z.object({
   kind: z.literal('checklist'),
   title: textOrEmpty(),
-  items: listOrEmpty(z.object({ text: prose(200), done: flag, tag: optionalText(24) }), 20),
+  items: listOrEmpty(z.object({ text: prose(200), done: flag, tag: optionalText(24) }), ITEMS_MAX),
 })
 
 const flight = z.object({
@@ -225,11 +226,11 @@ const recipe = z.object({
   prepTime: optionalText(24),
   cookTime: optionalText(24),
   servings: optionalText(24),
-  ingredients: listOrEmpty(prose(160), 30),
+  ingredients: listOrEmpty(prose(160), ITEMS_MAX),
   // The mini app numbers them.
   steps: listOrEmpty(
     prose(400).transform((step) => step.replace(/^\d+[.)]\s+/, '')),
-    20,
+    ITEMS_MAX,
   ),
 })
 

@@ -5,7 +5,7 @@ import { text } from './common.ts'
 export const SkillBuildRequest = z.object({
   /** Continues an earlier build. */
   build_id: text.max(80).optional(),
-  message: text.max(2000).optional(),
+  message: text.max(21_000).optional(),
   /** Asks for the finished skill, whatever is still open. */
   finalize: z.literal(true).optional(),
 })

@@ -19,7 +19,7 @@ function addressOf(value: unknown): string | undefined {
 const WHY: Readonly<Record<NamedSourceFailure, string>> = {
   'bad-url': 'it is not an address of the public web',
   unreachable: 'nothing readable answers there, or it needs a browser',
-  'needs-sign-in': 'it is behind a sign-in, so only the user’s own browser can show it',
+  'needs-sign-in': 'it refuses programs or wants a sign-in, so only the user’s own browser can show it',
   'too-large': 'it is too large',
 }
 

@@ -33,7 +33,10 @@ it.each([
   ['example.com/account?tab=1', { error: 'unreadable', out: expect.stringContaining('run look t2') }],
   ['example.com/inbox', { error: 'unreadable', out: expect.stringContaining('open t3 then look front') }],
   ['example.com/other', { error: 'unreadable', out: expect.stringContaining('Next route: open https://') }],
-  ['example.com/members', { error: 'unreadable', out: expect.stringContaining('behind a sign-in') }],
+  [
+    'example.com/members',
+    { error: 'unreadable', out: expect.stringContaining('refuses programs or wants a sign-in') },
+  ],
   ['http://example.com/plain', { ok: true, out: expect.stringContaining('plain text') }],
 ])('fetches %s', async (target, receipt) => {
   const tool = docsFetchTool({

@@ -28,6 +28,8 @@ const COUNT_STOP = stems(
 
 interface PartialAnswer {
   service: string
+  /** Who was slow, if not the service. */
+  slowOne?: string
   /** What came back in time. */
   card: ConnectorResultCard
   ask?: string
@@ -51,9 +53,10 @@ function subjectOf(ask: string, about: readonly string[], isCount: boolean): Set
   )
 }
 
-/** What is said when the service was too slow for a whole answer. */
+/** What is said when there was no time for a whole answer. */
 export function partialAnswer({
   service,
+  slowOne = service,
   card,
   ask = '',
   about = [],
@@ -77,7 +80,7 @@ export function partialAnswer({
   const lead = isCount
     ? "so I don't have a full count. Some of what came back that matches"
     : 'so this is what came back so far'
-  return { text: `${service} was slow to finish, ${lead}: ${titles}${more > 0 ? `, and ${more} more` : ''}.` }
+  return { text: `${slowOne} was slow to finish, ${lead}: ${titles}${more > 0 ? `, and ${more} more` : ''}.` }
 }
 
 /** The words with which people name the service and what it holds. */

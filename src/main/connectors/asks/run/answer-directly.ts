@@ -39,7 +39,7 @@ export async function answerDirectly(run: ConnectorRun): Promise<Answer | undefi
     })
     const slow =
       listed?.card &&
-      run.hasTimedOut &&
+      run.slow &&
       !COUNTING.test(ask) &&
       partialAnswer({ service, card: listed.card, ask, about: wordsAbout(entry) })
     if (listed) return slow ? { ...slow, card: listed.card! } : listed

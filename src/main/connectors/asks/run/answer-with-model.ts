@@ -13,12 +13,12 @@ import type { AskServices, AskTurn } from './turn-loop.ts'
 
 const MAX_COST_USD = 0.5
 
-/** One turn of the model, whose time and cost count for the ask. */
+/** One turn of the model. Its cost counts for the ask, and its time doesn't count as the service's. */
 export const turnOf =
   (run: ConnectorRun): AskTurn =>
   async (request, signal) => {
     const askedAt = performance.now()
-    run.isModelRunning = true
+    run.timer.modelStarts()
     let failed = true
     try {
       const reply = await untilAborted(run.deps.turn(request, signal), signal)
@@ -26,8 +26,10 @@ export const turnOf =
       failed = false
       return reply
     } finally {
-      run.isModelRunning = false
-      run.ledger.noteTurn(performance.now() - askedAt, failed)
+      run.timer.modelEnds()
+      const ms = performance.now() - askedAt
+      run.modelMs += ms
+      run.ledger.noteTurn(ms, failed)
     }
   }
 
@@ -52,11 +54,12 @@ const servicesOf = ({ tools, ledger, calls, schemas }: ConnectorRun, found: Offe
 })
 
 /** What the calls so far have found, for an ask that ends before the model has answered. */
-export function answerInHand({ request, entry, service, calls, ledger, hasTimedOut }: ConnectorRun): Answer {
-  const why = hasTimedOut ? `${service} was slow to finish` : "I couldn't finish this"
+export function answerInHand({ request, entry, service, calls, ledger, slow }: ConnectorRun): Answer {
+  const slowOne = slow === 'model' ? 'I' : service
+  const why = slow ? `${slowOne} was slow to finish` : "I couldn't finish this"
   const card = mergeResultCards(calls.cards)
   return {
-    ...lateAnswer({ entry, service, ask: request.ask, calls, ledger, why }),
+    ...lateAnswer({ entry, service, ask: request.ask, calls, ledger, slowOne, why }),
     ...presentFields({ card }),
   }
 }

@@ -1,38 +1,47 @@
 import { unrefTimer } from '../../../../shared/util/unref-timer.ts'
 
-/** The longest that an ask without a change may take, its closing turn included. */
-const GRACE_CAP_MS = 30_000
-const MAX_CLOSING_MS = 6000
-const MIN_CLOSING_MS = 250
+export type SlowParty = 'service' | 'model'
 
 interface BudgetTimerDeps {
-  /** Whether the model is writing its answer from replies that are in hand. */
-  isClosing(): boolean
-  onExtended(ms: number): void
-  /** The time is up. */
-  onEnd(): void
+  /** The longest that the model may think, over all its turns. */
+  modelMs: number
+  /** The time of this party is up. */
+  onEnd(slow: SlowParty): void
 }
 
-/** The time of one ask. It is extended once, for a model that already has what it needs. */
-export function createBudgetTimer({ isClosing, onExtended, onEnd }: BudgetTimerDeps) {
-  const startedAt = performance.now()
+/** The time of one ask. While the model thinks, the service's time stands still. */
+export function createBudgetTimer({ modelMs, onEnd }: BudgetTimerDeps) {
+  const left = { service: 0, model: modelMs }
   let timer: ReturnType<typeof setTimeout> | undefined
-  let hasExtended = false
+  let running: { party: SlowParty; since: number } | undefined
 
-  function arm(ms: number): void {
+  function clear(): void {
     clearTimeout(timer)
-    timer = setTimeout(end, ms)
+    running = undefined
+  }
+  function start(party: SlowParty): void {
+    clear()
+    running = { party, since: performance.now() }
+    timer = setTimeout(() => {
+      clear()
+      onEnd(party)
+    }, left[party])
     unrefTimer(timer)
   }
-  function end(): void {
-    const left = Math.min(GRACE_CAP_MS - (performance.now() - startedAt), MAX_CLOSING_MS)
-    if (hasExtended || !isClosing() || left <= MIN_CLOSING_MS) {
-      onEnd()
-      return
-    }
-    hasExtended = true
-    onExtended(left)
-    arm(left)
+  /** Does nothing before `arm` and after the end. */
+  function switchTo(party: SlowParty): void {
+    if (!running) return
+    left[running.party] -= performance.now() - running.since
+    start(party)
   }
-  return { arm, clear: () => clearTimeout(timer) }
+  return {
+    /** Gives the service this much time from now on. */
+    arm(ms: number): void {
+      left.service = ms
+      start('service')
+    },
+    modelStarts: () => switchTo('model'),
+    modelEnds: () => switchTo('service'),
+    clear,
+  }
 }

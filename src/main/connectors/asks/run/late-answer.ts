@@ -16,6 +16,8 @@ interface LateAnswer {
   ask: string
   calls: ServiceCalls
   ledger: ConnectorLedger
+  /** The service's spoken name, or "I" when the model took too long. */
+  slowOne: string
   /** Why the model did not get to answer, as a clause. */
   why: string
 }
@@ -34,7 +36,7 @@ function countInHand({ entry, service, ask, calls }: LateAnswer): SpokenAnswer |
 
 /** What is said when the model did not get to answer. */
 export function lateAnswer(late: LateAnswer): SpokenAnswer {
-  const { entry, service, ask, calls, ledger, why } = late
+  const { entry, service, ask, calls, ledger, slowOne, why } = late
   const writes = ledger.report(true).receipts.filter(({ kind, blocked }) => kind === 'write' && !blocked)
   if (writes.length > 0) {
     const mayHaveLanded = writes.some(({ ok, uncertain }) => ok || uncertain)
@@ -51,6 +53,7 @@ export function lateAnswer(late: LateAnswer): SpokenAnswer {
   const records = calls.lastList()?.items ?? []
   const listed = answerFromItems({ service, ask, records, complete: false, open: false })?.card
   const card = listed ?? mergeResultCards(calls.cards)
-  const partial = card && partialAnswer({ service, card, ask, about: wordsAbout(entry), limitedCount: true })
-  return partial ?? { text: `${service} took too long to answer. Ask me again in a moment.` }
+  const partial =
+    card && partialAnswer({ service, slowOne, card, ask, about: wordsAbout(entry), limitedCount: true })
+  return partial ?? { text: `${slowOne} took too long to answer. Ask me again in a moment.` }
 }

@@ -132,6 +132,25 @@ it.each([
   expect([latency.timedOut.mock.calls, latency.record.mock.calls]).toEqual([[['tracker']], []])
 })
 
+it('gives the model time to think, which is not the time of the service', async () => {
+  const latency = { budgetMs: () => 2000, record: vi.fn(), timedOut: vi.fn() }
+  const ask = request('What is Ann working on?')
+  const replies = [[use('get_issue', { id: 'T-1' })], [say('On the portal.')]]
+  let turns = 0
+  const turn: ConnectorAskDeps['turn'] = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 1100))
+    const content = replies[turns++]!
+    const stopReason = turns < replies.length ? 'tool_use' : 'end_turn'
+    return { content, stopReason, model: 'm', usage: { inputTokens: 1, outputTokens: 1, costUsd: 0 } }
+  }
+  expect((await run(ask, [], { latency, turn })).text).toBe('On the portal.')
+  expect(latency.record.mock.lastCall![1]).toBeLessThan(2000)
+
+  const { text } = await run(ask, [], { latency, modelMs: 50 })
+  expect(text).toBe('I took too long to answer. Ask me again in a moment.')
+  expect(latency.timedOut).not.toHaveBeenCalled()
+})
+
 it('offers the access for want of which a source on this computer could not be read', async () => {
   const entry: typeof host.entry = (service) => ({ ...host.entry(service)!, local: true })
   const access = { source: 'messages_read', button: 'Allow' } as const

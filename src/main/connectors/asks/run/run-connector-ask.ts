@@ -41,7 +41,7 @@ async function recover(run: ConnectorRun, error: unknown): Promise<ConnectorAskR
   if (run.signedOutTool !== undefined) return meetWall(run, { reason: 'signed_out', tool: run.signedOutTool })
   if (error instanceof WallMet) return meetWall(run, error.wall)
   if (run.cancel.aborted) return answered(run, { text: 'Stopped.' })
-  if (run.hasTimedOut || run.writeProposed) return answered(run, answerInHand(run))
+  if (run.slow || run.writeProposed) return answered(run, answerInHand(run))
   return {
     outcome: 'fallback',
     reason: error instanceof NoConnectorTools ? 'no_tools' : 'error',
@@ -77,12 +77,12 @@ export async function runConnectorAsk(
   const run = createConnectorRun(deps, { ...request, project }, entry, cancel)
   try {
     const result = answered(run, await answer(run))
-    if (!run.writeProposed && !run.hasTimedOut) deps.latency.record(entry.id, result.ms)
+    if (!run.writeProposed && !run.slow) deps.latency.record(entry.id, result.ms - run.modelMs)
     return await offerAccess(run, result)
   } catch (error) {
     return await offerAccess(run, await recover(run, error))
   } finally {
     run.timer.clear()
-    if (run.hasTimedOut && !run.writeProposed) deps.latency.timedOut(entry.id)
+    if (run.slow === 'service' && !run.writeProposed) deps.latency.timedOut(entry.id)
   }
 }

@@ -2,7 +2,6 @@ import type { ConnectorAskRequest } from '../../../../shared/connectors/asks.ts'
 import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
 import type { ConnectorConnection } from '../../../../shared/connectors/connection.ts'
 import { asObject } from '../../../../shared/util/json.ts'
-import { countOf } from '../../../../shared/util/words.ts'
 import type { ConnectorHost } from '../../contract/connector-host.ts'
 import type { LocalSources } from '../../contract/local-sources.ts'
 import type { OfferedTools, TaskTools } from '../../contract/task-tools.ts'
@@ -12,7 +11,7 @@ import { WRITE_CONFIRM_TIMEOUT_MS } from '../../writes/write-confirmations.ts'
 import { OPEN_ASK } from '../direct/list-plan.ts'
 import type { ParkedConnectorAsks } from '../parked-asks.ts'
 import type { ConnectorLatency } from '../service-latency.ts'
-import { createBudgetTimer } from './budget-timer.ts'
+import { createBudgetTimer, type SlowParty } from './budget-timer.ts'
 import { connectorGoal } from './connector-goal.ts'
 import type { LookAnswer } from './look-answer.ts'
 import { createServiceCalls, type ServiceCalls } from './service-calls.ts'
@@ -20,6 +19,8 @@ import type { AskTurn, RunTurnLoop } from './turn-loop.ts'
 
 /** The user's time for the card of a change, and the service's to make it. */
 const CONFIRM_GRACE_MS = WRITE_CONFIRM_TIMEOUT_MS + 30_000
+/** The model's time for all its turns. */
+const MODEL_MS = 60_000
 const CLOSED_TOO = /\b(?:closed|done|completed|finished|resolved|shipped)\b/i
 
 export interface ConnectorAskDeps {
@@ -38,6 +39,7 @@ export interface ConnectorAskDeps {
   /** Answers a question through the user's own tools, where Jarn is not connected. */
   look?: LookAnswer
   confirmGraceMs?: number
+  modelMs?: number
 }
 
 /** The state of one ask. */
@@ -64,9 +66,11 @@ export interface ConnectorRun {
   readonly schemas: Map<string, unknown>
   /** What the failed calls said. */
   readonly failures: string[]
-  hasTimedOut: boolean
+  /** Whose time ran out. */
+  slow?: SlowParty
   writeProposed: boolean
-  isModelRunning: boolean
+  /** How long the model has thought so far. */
+  modelMs: number
   costUsd: number
   /** The tool that the service refused for want of a sign-in. */
   signedOutTool?: string
@@ -78,7 +82,7 @@ export function createConnectorRun(
   entry: ConnectorCatalogEntry,
   cancel: AbortSignal,
 ): ConnectorRun {
-  const { host, confirmGraceMs = CONFIRM_GRACE_MS } = deps
+  const { host, confirmGraceMs = CONFIRM_GRACE_MS, modelMs = MODEL_MS } = deps
   const { ask } = request
   const startedAt = performance.now()
   const service = spokenServiceName(entry)
@@ -95,15 +99,9 @@ export function createConnectorRun(
   const failures: string[] = []
 
   const timer = createBudgetTimer({
-    isClosing: () => !run.writeProposed && run.isModelRunning && calls.replies() > 0,
-    onExtended(ms) {
-      const read = countOf(calls.replies(), 'read')
-      console.log(
-        `[jarn-connectors] ask → ${entry.id} budget reached with ${read} back; the closing turn gets ${Math.round(ms)}ms more`,
-      )
-    },
-    onEnd() {
-      run.hasTimedOut = true
+    modelMs,
+    onEnd(slow) {
+      run.slow = slow
       stop.abort(new Error('The call was stopped because the time ran out.'))
     },
   })
@@ -140,9 +138,8 @@ export function createConnectorRun(
     elapsedMs: () => Math.round(performance.now() - startedAt),
     schemas,
     failures,
-    hasTimedOut: false,
     writeProposed: false,
-    isModelRunning: false,
+    modelMs: 0,
     costUsd: 0,
   }
   return run

@@ -43,20 +43,17 @@ export function createServiceCalls(deps: ServiceCallsDeps) {
   const reads: ServiceRead[] = []
   const running = new Map<() => void, Promise<unknown>>()
   let made = 0
-  let replies = 0
   let lastList: ReplyItems | undefined
   let lastPaging: PagingStats | undefined
 
   /** A failure that the service reports is a result, and a refused sign-in is an error. */
-  async function callOnce(
+  function callOnce(
     name: string,
     input: JsonObject,
     onSent?: (args: JsonObject) => void,
   ): Promise<ConnectorCallResult> {
     made++
-    const result = await tools.callFull(name, input, signal, onSent)
-    replies++
-    return result
+    return tools.callFull(name, input, signal, onSent)
   }
 
   /** Fetches the rest of a list, and shortens it. */
@@ -157,7 +154,6 @@ export function createServiceCalls(deps: ServiceCallsDeps) {
     cards,
     reads,
     made: () => made,
-    replies: () => replies,
     lastList: () => lastList,
     lastPaging: () => lastPaging,
     /** Waits for the calls that were stopped. The result of one that does not end is unclear. */

@@ -30,17 +30,6 @@ export function hitFromHelper(row: JsonObject): FileHit | undefined {
   }
 }
 
-export const hitFromPath = (path: string): FileHit => ({
-  path,
-  name: basename(path),
-  kind: null,
-  contentType: null,
-  lastUsed: null,
-  modified: null,
-  added: null,
-  size: null,
-})
-
 /** Drops repeats, what no person wrote, and what lies outside the scopes or in a blocked folder. */
 export function cleanFileHits(
   hits: readonly FileHit[],

@@ -2,19 +2,24 @@ import type { FileFindRequest, FileHit } from '../../../../shared/connectors/fil
 import { wordSet } from '../../../../shared/util/words.ts'
 import { isCode } from './kinds.ts'
 import { piecesInScope } from './scopes.ts'
-import { spotlightTerms } from './terms.ts'
+import { screenshotWords, spotlightTerms } from './terms.ts'
 
 const IN_PROJECT_MS = 60 * 24 * 3_600_000
 /** Folder names that only code projects have. */
 const PROJECT_FOLDERS = wordSet(
   'src lib test tests docs packages repos repositories projects code dev github workspace',
 )
-const DATE_FIELDS = { used: 'lastUsed', added: 'added', modified: 'modified' } as const
+export const DATE_FIELD = { used: 'lastUsed', added: 'added', modified: 'modified' } as const
 
 type Asked = Pick<FileFindRequest, 'nameTerms' | 'textTerms' | 'kinds' | 'sortBy'>
 
-const termsOf = ({ nameTerms, textTerms }: Asked) =>
-  [...spotlightTerms(nameTerms), ...spotlightTerms(textTerms)].map((term) => term.toLowerCase())
+/** An old picture that somebody called "Screenshot" is no better than a screenshot with another name. */
+function termsOf(asked: Asked): string[] {
+  const meansScreenshot = screenshotWords(asked)
+  return [...spotlightTerms(asked.nameTerms), ...spotlightTerms(asked.textTerms)]
+    .filter((term) => !meansScreenshot(term))
+    .map((term) => term.toLowerCase())
+}
 
 const timeOf = (date: string | null) => (date ? Date.parse(date) : 0)
 const recencyOf = ({ lastUsed, modified, added }: FileHit) =>
@@ -35,7 +40,7 @@ export function rankFileHits(hits: readonly FileHit[], request: Asked, scopes: r
   const terms = termsOf(request)
   const { sortBy } = request
   const scored = hits.map((hit) => {
-    const time = sortBy ? timeOf(hit[DATE_FIELDS[sortBy]]) : recencyOf(hit)
+    const time = sortBy ? timeOf(hit[DATE_FIELD[sortBy]]) : recencyOf(hit)
     const behind = !wantsCode(request) && isInProject(hit.path, scopes) ? IN_PROJECT_MS : 0
     return {
       hit,

@@ -8,19 +8,20 @@ import {
   localAccessLine,
   localAccessState,
 } from '../access/access-state.ts'
+import type { Reminder } from '../calendar/read-reminders.ts'
 import { helperErrorText } from '../error-text.ts'
 import { type LocalAnswer, SourceFailed, type SourceReads, sourceReads } from './answer.ts'
 import { answerFromCalendar } from './calendar-answer.ts'
 import { answerFromContacts } from './contact-answer.ts'
 import { answerFromFiles } from './file-answer.ts'
 import { answerFromNotes } from './note-answer.ts'
-import { answerFromReminders, type OwnReminder } from './reminder-answer.ts'
+import { answerFromReminders } from './reminder-answer.ts'
 
 export interface LocalAnswersDeps extends AccessStateDeps {
   findFiles: FindFiles
   home: string
   /** The reminders that Jarn keeps itself. */
-  ownReminders(): readonly OwnReminder[]
+  ownReminders(): readonly Reminder[]
   /** The names and icons of the catalog. */
   entry(service: string): { name: string; icon: string } | undefined
 }

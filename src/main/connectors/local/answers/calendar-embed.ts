@@ -1,11 +1,10 @@
 import type { NotchEmbed } from '../../../../shared/answers/records.ts'
+import { ITEMS_MAX } from '../../../../shared/answers/visuals/lists.ts'
 import { DAY_NAMES } from '../../../../shared/daily/job-wording.ts'
 import { calendarDays } from '../../../../shared/util/calendar-days.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { LocalEvent } from '../calendar/event-rows.ts'
 import { lengthText, timeText } from './time-words.ts'
-
-const MAX_EVENTS = 12
 
 /** "Jan 5" */
 const shortDate = (at: number) => new Date(at).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
@@ -34,7 +33,7 @@ export function calendarEmbed(events: readonly LocalEvent[]): NotchEmbed[] {
         monthLabel: day.toLocaleDateString('en-US', { month: 'short' }),
         dayNumber: String(day.getDate()),
       }),
-      events: events.slice(0, MAX_EVENTS).map((event) => ({
+      events: events.slice(0, ITEMS_MAX).map((event) => ({
         title: event.title,
         time: timeOf(event),
         ...presentFields({

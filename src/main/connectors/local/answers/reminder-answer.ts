@@ -1,26 +1,12 @@
 import type { ReminderAsk } from '../../../../shared/asks/local-sources/reminder-ask.ts'
-import { trimmedText } from '../../../../shared/util/cut-text.ts'
-import { textOr } from '../../../../shared/util/json.ts'
-import { objectsOf } from '../../../../shared/util/present.ts'
-import { readInstant } from '../calendar/event-rows.ts'
+import { parseReminderRows, type Reminder } from '../calendar/read-reminders.ts'
 import type { LocalAnswer, SourceReads } from './answer.ts'
 import { dayText, spanText, whenText } from './time-words.ts'
 
 const MAX_NAMED = 5
 
-export interface OwnReminder {
-  title: string
-  /** In milliseconds since 1970. */
-  due: number
-}
-
-interface Listed extends OwnReminder {
-  /** It is due on that day, at no time of it. */
-  isDay?: boolean
-}
-
 /** A reminder for a day is overdue only when the day is over. */
-function dueText({ due, isDay = false }: Listed, now: number): string {
+export function dueText({ due, isDay = false }: Reminder, now: number): string {
   const end = isDay ? new Date(due).setHours(23, 59, 59, 999) : due
   const when = isDay ? dayText(due, now) : whenText(due, now)
   return end < now ? `overdue since ${when.replace(/^on /, '')}` : `due ${when}`
@@ -30,16 +16,10 @@ function dueText({ due, isDay = false }: Listed, now: number): string {
 export async function answerFromReminders(
   { read, now }: SourceReads,
   { span }: ReminderAsk,
-  own: readonly OwnReminder[],
+  own: readonly Reminder[],
 ): Promise<LocalAnswer> {
   const { reminders } = await read('reminders_list', { limit: 200 })
-  const listed = objectsOf(reminders)
-    .map(({ title, due }): Listed => {
-      const { at, isDay } = readInstant(textOr(due, ''))
-      return { title: trimmedText(title, 120), due: at, isDay }
-    })
-    .filter(({ title }) => title)
-  const wanted: Listed[] = [...own, ...listed]
+  const wanted = [...own, ...parseReminderRows(reminders)]
     // What is overdue still has to be done today.
     .filter(({ due }) => !span || (due < span.to && (due >= span.from || span.from <= now)))
     .toSorted((one, other) => (one.due || Number.POSITIVE_INFINITY) - (other.due || Number.POSITIVE_INFINITY))

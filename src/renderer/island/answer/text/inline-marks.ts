@@ -110,7 +110,7 @@ export function inlineParts(written: string): InlinePart[] {
   return parts
 }
 
-const withoutInlineMarks = (text: string): string =>
+export const withoutInlineMarks = (text: string): string =>
   inlineParts(text)
     .map((part) => (['strong', 'em', 's'].includes(part.kind) ? withoutInlineMarks(part.text) : part.text))
     .join('')
