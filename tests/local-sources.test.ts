@@ -88,6 +88,7 @@ it('answers from the calendar once the person has allowed it, and goes on by its
   await answer('Am I free tomorrow at 1?', 'You have Lunch with Mara from 12:30 PM to 1:30 PM tomorrow.')
   writeCalendar([])
   await answer('Am I free tomorrow at 3?', "so I can't tell")
+  await answer('How many meetings do I have this week?', "This Mac's calendar has nothing this week.")
   writeEvents()
 })
 

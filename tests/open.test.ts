@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
+import { draftsIn } from '../practice/mac/helper/local-sources/mail-files.ts'
 import { situationOf } from '../practice/model/script/plan.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Point } from '../src/platform/screen.ts'
@@ -82,9 +83,19 @@ it('opens a folder, refuses a program, and reports an app that does not exist', 
     { state: 'blocked', error: 'not_allowed' },
     {},
   ])
+  // An exFAT disk shows documents as executable too.
+  writeFileSync(join(folder, 'Soup.pdf'), '%PDF-1.4\n', { mode: 0o755 })
+  expect((await stepsOf('open ~/Documents/Recipes/Soup.pdf'))[0]).not.toHaveProperty('error')
   expect(await stepsOf('open Zither')).toMatchObject([{ state: 'failed', error: 'not_found' }, {}])
   expect(await stepsOf('open ~/Documents/Recipes')).toMatchObject([{ state: 'verified' }])
   await soon(frontApp).toBe('Files')
+})
+
+it('says of a mail that it only opened that the user has to send it', async () => {
+  jarn.model.queue(planOf({ target: 'mailto:ada@okafor.example?body=Thursday%20works', say: 'Emailing Ada' }))
+  await stepsOf('Email Ada that Thursday works')
+  await soon(jarn.island).toContain('Opened a mail for you to send')
+  expect(draftsIn(jarn.home)).toMatchObject([{}])
 })
 
 it("opens a pane of the system's settings", async () => {

@@ -157,6 +157,10 @@ it('explains why a push fails, pulls into a conflict and keeps the version of th
   writeFiles(inHome('code/shop'), { 'prices.txt': 'tea 5\n' })
   git('code/shop', 'commit', '-qam', 'Tea costs 5')
   const repair = (said: string, input: object) => ask(said, 'repair', '~/code/shop', input)
+  const address = git('code/shop', 'config', 'remote.origin.url').trim()
+  git('code/shop', 'config', 'remote.origin.url', 'http://127.0.0.1:1/shop.git')
+  expect(await repair('Pull shop', { repair: 'pull-rebase' })).toContain('I could not reach 127.0.0.1.')
+  git('code/shop', 'config', 'remote.origin.url', address)
   expect(await repair('Push shop', { repair: 'push' })).toContain('GitHub has newer changes')
   expect(await repair('Pull shop first', { repair: 'pull-rebase' })).toContain(
     'overlaps with your changes in 1 file',

@@ -125,7 +125,7 @@ export interface ToolReceipt {
   data?: ReceiptData
 }
 
-interface StepRefusal {
+export interface StepRefusal {
   error: string
   out: string
 }

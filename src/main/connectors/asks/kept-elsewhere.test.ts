@@ -2,9 +2,17 @@ import { expect, it } from 'vitest'
 import { CONNECTOR_CATALOG } from '../../../shared/connectors/catalog/catalog.ts'
 import type { ConnectorConnection } from '../../../shared/connectors/connection.ts'
 import { localSourceCatalog } from '../local/catalog.ts'
+import { customEntry } from '../servers/server-store.ts'
 import { isKeptElsewhere } from './kept-elsewhere.ts'
 
-const CATALOG = [...CONNECTOR_CATALOG, ...localSourceCatalog('darwin')]
+const added = (id: string, name: string) =>
+  customEntry({ id, name, endpoint: 'https://dav.example.com/mcp', auth: 'none' })!
+const CATALOG = [
+  ...CONNECTOR_CATALOG,
+  ...localSourceCatalog('darwin'),
+  added('customteam', 'Team Calendar'),
+  added('customshop', 'Shop'),
+]
 
 it.each<[string, string, boolean]>([
   ["What's my first meeting tomorrow?", 'calendar', false],
@@ -12,6 +20,8 @@ it.each<[string, string, boolean]>([
   ["What's my first meeting tomorrow?", 'calendar googlecalendar', true],
   ["What's my first meeting tomorrow?", 'googlecalendar', true],
   ['Am I free tomorrow at 3?', 'googlecalendar', true],
+  ['Am I free tomorrow at 3?', 'calendar customteam', true],
+  ['Am I free tomorrow at 3?', 'calendar customshop', false],
   ['What are my reminders?', 'calendar googlecalendar', false],
   ["What's Mara's phone number?", 'contacts googlecalendar obsidian', false],
   ['Find my notes about pricing', 'notes', false],

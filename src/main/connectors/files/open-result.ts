@@ -10,7 +10,9 @@ const EXECUTABLE_BUNDLES = wordSet(
 /** Files that open in a viewer or an editor. Any other could be a program or a script. */
 const DOCUMENTS = wordSet(`
   .pdf .txt .md .rtf .csv .tsv .log .doc .docx .odt .pages .xls .xlsx .ods .numbers .ppt .pptx .odp .key .png .jpg .jpeg .gif
-  .webp .heic .svg .bmp .tif .tiff .mp3 .m4a .wav .aac .flac .mp4 .mov .m4v .webm .json .xml .yml .yaml .epub .ics .vcf .zip`)
+  .webp .heic .svg .bmp .tif .tiff .mp3 .m4a .wav .aac .flac .mp4 .mov .m4v .mkv .avi .webm .json .xml .yml .yaml .epub .ics .vcf .zip`)
+export const isDocument = (path: string): boolean => DOCUMENTS.has(extname(path).toLowerCase())
+
 /** As a compiler writes a place: "main.ts:12:5". */
 const LINE_AND_COLUMN = /:\d+(?::\d+)?$/
 
@@ -40,8 +42,7 @@ export async function openResultArtifact(path: unknown, host: ResultOpener): Pro
     if (blocked) return refused(blocked)
     const facts = await stat(real)
     if (!facts.isFile() && !facts.isDirectory()) return refused('This item is not a regular file or folder.')
-    const extension = extname(real).toLowerCase()
-    if (facts.isDirectory() ? EXECUTABLE_BUNDLES.has(extension) : !DOCUMENTS.has(extension))
+    if (facts.isDirectory() ? EXECUTABLE_BUNDLES.has(extname(real).toLowerCase()) : !isDocument(real))
       return await reveal(real)
     try {
       await host.openPath(real)

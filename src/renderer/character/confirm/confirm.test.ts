@@ -53,6 +53,13 @@ describe('confirmCard', () => {
   })
 })
 
+it('names the card after its deletion, whatever the fact to forget tells of', () => {
+  const fact = 'I cancelled my gym membership'
+  const question = `Okay to forget “${fact}”?`
+  const card = cardOf({ tool: 'memory_write', effect: 'delete', preview: fact, items: [fact], question })
+  expect(confirmDetailOf(card)).toMatchObject({ title: 'Confirm deletion', summary: question })
+})
+
 describe('replies', () => {
   it.each([
     ['annual report.', 0, 'a1'],

@@ -88,7 +88,9 @@ export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
   const body = card.preview.trim()
   const question = card.question?.trim() ?? ''
   const tool = card.tool.trim()
-  const { title, verb, kind } = confirmVerbOf(effect, body || question || items[0] || '')
+  // A fact to forget may tell of a payment or a cancellation.
+  const subject = tool === 'memory_write' ? '' : body || question || items[0] || ''
+  const { title, verb, kind } = confirmVerbOf(effect, subject)
 
   function summaryOf(): string {
     if (question) return question

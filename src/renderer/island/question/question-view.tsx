@@ -69,7 +69,8 @@ function ConfirmFacts({ detail }: { detail: ConfirmDetail }) {
   // A question that a tool asks is its card's text too, and may follow a remark in the summary.
   const isAsked = ` ${summary}`.endsWith(` ${detail.body}`)
   const body = isAsked || detail.body === target ? '' : detail.body
-  const items = detail.items?.filter((item) => isListed || (item !== target && item !== body)) ?? []
+  const isShown = (item: string) => item === target || item === body || summary.includes(`“${item}”`)
+  const items = detail.items?.filter((item) => isListed || !isShown(item)) ?? []
   if (!to && !where && !body && items.length === 0) return null
   return (
     <div className={styles.facts}>

@@ -9,7 +9,7 @@ import type { Outflows } from '../../../safety/outflow/outflows.ts'
 import { type AiEnvSources, createAiEnvCache } from '../../situation/ai-env/cache.ts'
 import { memoryRows, situationMemory } from '../../tools/memory/memory-rows.ts'
 import { memoryWriteTool } from '../../tools/memory/memory-write-tool.ts'
-import { createMainMemoryWriter } from '../../tools/memory/memory-writer.ts'
+import { createFactFinder, createMainMemoryWriter } from '../../tools/memory/memory-writer.ts'
 import type { AskHook } from '../base/deps.ts'
 import { heardNamesHook } from './heard-names-hook.ts'
 import { learnHook } from './learn-hook.ts'
@@ -78,6 +78,7 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
     writeTool: memoryWriteTool({
       scope: memory.scope,
       write: createMainMemoryWriter(memory),
+      factsNamed: createFactFinder(memory),
     }),
 
     hooks: (outflow: Outflows['of']): AskHook[] => [

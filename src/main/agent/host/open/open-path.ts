@@ -1,12 +1,14 @@
+import type { Stats } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
 import { expandHome } from '../../../../shared/util/expand-home.ts'
+import { isDocument } from '../../../connectors/files/open-result.ts'
 import type { OpenResult } from '../../tools/open/deps.ts'
 import type { OpenerDeps, OpeningAsk } from './deps.ts'
 
 const extensions = (list: string) => new RegExp(`\\.(?:${list.split(/\s+/).join('|')})[\\\\/. ]*$`, 'i')
 
 const RUNS_WHEN_OPENED = extensions(
-  `app command tool terminal workflow action scpt scptd applescript pkg mpkg dmg jar prefpane saver mobileconfig
+  `app command tool terminal workflow action scpt scptd applescript pkg mpkg jar prefpane saver mobileconfig
   shortcut webloc inetloc fileloc exe com bat cmd scr pif msi msix appx msc cpl hta lnk url reg ps1 vbs vbe jse wsf wsh`,
 )
 /** The default handlers of these run them on Windows. */
@@ -15,11 +17,17 @@ const SOURCE_CODE = extensions(
   'c cc cpp cs css go h hpp java js jsx kt mjs php py rb rs sh sql swift toml ts tsx vue yaml yml',
 )
 const EXECUTE_BITS = 0o111
+/** These are only mounted. */
+const DISK_IMAGE = extensions('dmg iso img sparseimage')
 
 /** Opens files and folders. Nothing that is blocked or would run is opened. */
 export function createPathOpener({ os, loopOs, world, isBlockedPath }: OpenerDeps) {
   const isRefused = (path: string) =>
     isBlockedPath(path) || RUNS_WHEN_OPENED.test(path) || (os.name === 'win32' && RUNS_ON_WINDOWS.test(path))
+
+  /** On disks without permissions of their own, such as exFAT ones, macOS shows every file as executable. */
+  const isProgram = (real: string, entry: Stats) =>
+    entry.isFile() && (entry.mode & EXECUTE_BITS) !== 0 && !isDocument(real) && !DISK_IMAGE.test(real)
 
   /** A link is judged by its own name and by what it points to. */
   async function check(given: string): Promise<{ error: string } | { path: string; isFolder: boolean }> {
@@ -29,7 +37,7 @@ export function createPathOpener({ os, loopOs, world, isBlockedPath }: OpenerDep
     if (isRefused(path)) return { error: 'not_allowed' }
     const [real, entry] = await Promise.all([realpath(path), stat(path)]).catch(() => [])
     if (!real || !entry) return { error: 'not_found' }
-    if (isRefused(real) || (entry.isFile() && entry.mode & EXECUTE_BITS)) return { error: 'not_allowed' }
+    if (isRefused(real) || isProgram(real, entry)) return { error: 'not_allowed' }
     return { path, isFolder: entry.isDirectory() }
   }
 

@@ -153,20 +153,25 @@ it('opens documents and source files, but nothing that is blocked or would run',
   const home = tempFolder()
   for (const folder of ['Private', 'Tool.app']) mkdirSync(join(home, folder))
   for (const file of ['a.txt', 'b.ts', 'go.command', 'Private/c.txt']) writeFileSync(join(home, file), '')
-  writeFileSync(join(home, 'run'), '', { mode: 0o755 })
+  // An exFAT disk shows each of its files so.
+  for (const file of ['run', 'run.sh', 'setup.pkg', 'lease.PDF', 'film.mkv', 'app.dmg'])
+    writeFileSync(join(home, file), '', { mode: 0o755 })
   symlinkSync(join(home, 'Private/c.txt'), join(home, 'blocked.txt'))
   symlinkSync(join(home, 'go.command'), join(home, 'runs.txt'))
+  symlinkSync(join(home, 'run'), join(home, 'runs.pdf'))
   const { openDeps, opened } = fakeMac(home)
   const errorOf = async (name: string) => (await openDeps('ask').openPath(`~/${name}`)).error
-  for (const name of ['run', 'go.command', 'Tool.app/', 'x/../Private/c.txt', 'blocked.txt', 'runs.txt'])
-    expect([name, await errorOf(name)]).toEqual([name, 'not_allowed'])
+  const refused = 'run run.sh setup.pkg go.command Tool.app/ x/../Private/c.txt blocked.txt runs.txt runs.pdf'
+  for (const name of refused.split(' ')) expect([name, await errorOf(name)]).toEqual([name, 'not_allowed'])
   expect([await errorOf('gone.txt'), await errorOf('a.txt'), await errorOf('b.ts')]).toEqual([
     'not_found',
     undefined,
     undefined,
   ])
   expect(await openDeps('ask').openLink(`vscode://file${home}/blocked.txt`)).toMatchObject({ ok: false })
-  expect(opened).toEqual([join(home, 'a.txt'), 'with Zed'])
+  const images = ['lease.PDF', 'film.mkv', 'app.dmg']
+  for (const name of images) expect([name, await errorOf(name)]).toEqual([name, undefined])
+  expect(opened).toEqual([join(home, 'a.txt'), 'with Zed', ...images.map((name) => join(home, name))])
 })
 
 it.each([

@@ -25,6 +25,9 @@ test.each([
 test('asks about what is to be forgotten', () => {
   const step = loopStep('memory_write', { action: 'forget', effect: 'delete', text: 'my sister Nora' })
   expect(runQuestion(step)).toBe('Okay to forget your sister Nora?')
+  const facts = ['Nora is my sister and lives in Oslo', 'Nora likes tea']
+  expect(runQuestion(step, facts)).toBe('Okay to forget your sister Nora?')
+  expect(runQuestion(step, facts.slice(0, 1))).toBe(`Okay to forget “${facts[0]}”?`)
 })
 
 test("a computer step's card shows its content, never its instructions", () => {

@@ -44,10 +44,10 @@ function removalIn(line: string): string | undefined {
 }
 
 /**
- * The confirm question for a session step that carries a text, for a memory to forget, for a write that overwrites a file, and for a deletion
- * on the screen that the plan puts into words.
+ * The confirm question for a session step that carries a text, for memories to forget, for a write that overwrites a file,
+ * and for a deletion on the screen that the plan puts into words. `removed` is what the step's tool would remove.
  */
-export function runQuestion(step: LoopStep): string | undefined {
+export function runQuestion(step: LoopStep, removed: readonly string[] = []): string | undefined {
   const removal = [confirmOutcomeOf(step), oneLine(step.say ?? '')].map(removalIn).find(Boolean)
   const count = deletionCount(step)
   if (removal && step.tool === 'computer' && step.effect === 'delete')
@@ -58,6 +58,9 @@ export function runQuestion(step: LoopStep): string | undefined {
     // Otherwise the path's words run into those of the question. The card shows marks as they are written.
     return `Okay to replace what is in "${step.target}"?`
   const text = oneLine(step.text ?? '')
+  // The plan may name a part of a fact, and all of it is forgotten.
+  if (step.tool === 'memory_write' && removed.length === 1)
+    return `Okay to forget “${ellipsize(oneLine(removed[0]!), RUN_TEXT_MAX)}”?`
   if (step.tool === 'memory_write' && step.effect === 'delete' && text)
     return `Okay to forget ${ellipsize(text.replace(/\bmy\b/gi, 'your'), RUN_TEXT_MAX)}?`
   if (step.tool !== 'session' || !text) return undefined

@@ -51,7 +51,7 @@ const textsOf = (reports: readonly Report[]): string[] => [
  */
 function withEnd(report: Report, data: ReceiptData = {}, isAnswered: boolean): Report {
   const { task_state: state, is_running: isRunning, exit_code: code } = data
-  if (data.report) return { ...report, text: data.report }
+  if (data.report) return { ...report, text: data.report, isToolsOwn: true }
   if (!report.handsOver || state !== 'read' || isRunning) return report
   if (code === null) return isAnswered && !report.besideAnswer ? { ...report, text: '' } : report
   const text = code ? `${report.text} failed (exit code ${code})` : (report.ended ?? report.text)
@@ -86,13 +86,30 @@ function listed(changes: readonly string[]): string {
   return [...named, ...(others > 0 ? [`And ${countOf(others, 'other change')}`] : [])].join('. ')
 }
 
+const hasChanged = (state: Ask['state']): boolean =>
+  [reportsIn(state, 'verified'), reportsIn(state, 'unverified')].some(({ changes }) => changes.length > 0)
+
+/** What a tool says of something that it only opened, such as a message that the user still has to send. */
+export const reportOfOpened = ({ reports, receipts }: Ask['state'], id: string): string | undefined =>
+  reports.get(id)?.opens ? receipts.get(id)?.data?.report : undefined
+
+/** What to say of a finished step. The plan's "Texted Ben" would claim too much of a message that was only opened. */
+export function spokenReport(state: Ask['state'], id: string): string {
+  const opened = reportOfOpened(state, id)
+  if (!opened) return state.reports.get(id)?.text ?? ''
+  // A change after it, such as the sending, is told itself.
+  return hasChanged(state) ? '' : opened
+}
+
 /**
  * The changes that were seen, and those that were not. A change that was repeated until it was seen counts as seen.
  * `pressed` are the labels of the presses whose changes were not seen: the plan's words would claim more than that.
+ * Something that was opened counts only when its tool reports it and nothing was changed.
  */
 function changesOf(state: Ask['state'], isWanted = (_report: Report) => true) {
   const done = textsOf(reportsIn(state, 'verified').changes.filter(isWanted))
-  const others = reportsIn(state, 'unverified').changes.filter(
+  const { changes, opens } = reportsIn(state, 'unverified')
+  const others = (hasChanged(state) ? changes : opens.filter(({ isToolsOwn }) => isToolsOwn)).filter(
     (report) => isWanted(report) && (report.text || report.pressed) && !done.includes(report.text),
   )
   const pressed = [...new Set(others.flatMap((report) => report.pressed ?? []))]

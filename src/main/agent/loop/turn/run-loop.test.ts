@@ -156,6 +156,29 @@ describe('planner turns', () => {
     expect((await ask.finish()).lines).toContain('answer: It says read output.')
   })
 
+  it('asks nothing about a fact that is not saved, and accepts that nothing was forgotten', async () => {
+    const confirm = vi.fn(async () => true)
+    const memory_write: LoopTool = {
+      gate: 'loop',
+      precheck: async () => ({ error: 'no_match', out: 'no saved fact matches that' }),
+      run: async () => ({ ok: true }),
+    }
+    const forgets = step('forget', 'memory_write', {
+      action: 'forget',
+      effect: 'delete',
+      say: 'Forgetting it',
+    })
+    const interpretation = { ...emptyInterpretation('do', 'answer'), lacks: 'facts' as const }
+    const honest = answerPlan('I have nothing saved about that.', { interpretation })
+    const ask = startScriptedAsk([plan([forgets]), honest], { tools: { memory_write }, confirm })
+    expect(await ask.finish()).toMatchObject({
+      turns: 2,
+      lines: ['answer: I have nothing saved about that.'],
+    })
+    expect(ask.logged('plan_refused')).toEqual([])
+    expect(confirm).not.toHaveBeenCalled()
+  })
+
   it('accepts an honest account of a partial success at once', async () => {
     const files: LoopTool = {
       gate: 'none',
@@ -306,6 +329,42 @@ it.each([
     await startScriptedAsk([plan(steps, goOn), failing('rate')]).finish()
   ).spoken.at(-1)!
   expect(shown).toBe(LINES.rate + report)
+})
+
+describe('a message that was only opened', () => {
+  const report = 'Opened a message for you to send'
+  const opens = (data = {}) =>
+    step('opens', 'open', {
+      say: 'Texting Ben',
+      input: { receipt: { data: { report, ...data } } },
+    })
+  const sends = act('sends', { effect: 'send', say: 'Texting Ben that you are late' })
+
+  it.each([
+    ['it is seen', [opens()], [report], [`step: ${report}`]],
+    [
+      'it was announced beside another step',
+      [step('reads', 'look'), opens()],
+      [report],
+      ['step: Texting Ben', `step: ${report}`],
+    ],
+    [
+      'it is not seen',
+      [opens({ unread: true })],
+      undefined,
+      [`fail: ${report}, though I couldn't check it.`],
+    ],
+    [
+      'Jarn sends it too',
+      [opens(), { ...sends, after: ['opens'] }],
+      ['Texted Ben that you are late'],
+      ['step: Texting Ben'],
+    ],
+  ])('is not told as sent when %s', async (_name, steps, reports, lines) => {
+    const turn = plan(steps, { interpretation: emptyInterpretation('do', 'result') })
+    const outcome = await startScriptedAsk([turn]).finish()
+    expect([outcome.reports, outcome.lines]).toEqual([reports, lines])
+  })
 })
 
 describe('an end whose last change nobody saw', () => {

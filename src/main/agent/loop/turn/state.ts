@@ -17,6 +17,8 @@ export interface CheckedStep {
 export interface Report {
   text: string
   opens: boolean
+  /** The text comes from the tool, which knows more than the plan. */
+  isToolsOwn?: boolean
   /** The step only starts work, which may still be going on when the ask ends. */
   handsOver?: boolean
   /** The same when that work has ended. */

@@ -9,7 +9,7 @@ const LEARNED_MARK = ' (learned while working)'
 const PROJECT_MARK_RE = / \(only for the project “[^”]+”\)$/
 
 /** The fact in a row's text. */
-export const factOfRow = ({ text }: MemoryRow): string =>
+export const factOfRow = ({ text }: Pick<MemoryRow, 'text'>): string =>
   text.replace(PROJECT_MARK_RE, '').replace(LEARNED_MARK, '')
 
 const isTask = ({ kind }: MemoryItem) => TASK_KINDS.includes(kind)

@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../../tests/soon.testing.ts'
+import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import { memoryItem } from '../../../../shared/memory/item.testing.ts'
 import { testMachine } from '../../../memory/machine.testing.ts'
 import { createLoopMemory } from '../../host/live/loop-memory.ts'
@@ -89,6 +90,26 @@ it.each([
   await mac.save(...[1, 2, 3, 4, 5, 6].map((n) => `tea ${n}`))
   expect(await run(action, text, effect)).toMatchObject({ ok: false, error })
   expect(await mac.texts()).toHaveLength(6)
+})
+
+it.each([
+  ['forget', 'my address', { error: 'no_match', out: expect.stringContaining('memory_search') }, []],
+  ['forget', 'what I told you', { error: 'no_subject' }, null],
+  ['forget', 'tea', { error: 'too_many' }, null],
+  ['forget', 'Ben’s surgery', undefined, ['Ben has his knee surgery on January 12 and is allergic to nuts']],
+  ['forget', 'I live at 7 Quay Road (learned while working)', undefined, ['I live at 7 Quay Road']],
+  ['save', 'my address', undefined, null],
+])('before it asks whether to %s "%s", finds %j and the facts %j', async (action, text, refused, facts) => {
+  const { mac, loop } = setUp()
+  await mac.save('I live at 7 Quay Road', 'Ben has his knee surgery on January 12 and is allergic to nuts')
+  await mac.save(...[1, 2, 3, 4, 5, 6].map((n) => `tea ${n}`))
+  const step = loopStep('memory_write', { action, text, effect: 'delete' })
+  const check = async () => (await loop.writeTool.precheck!(step, {} as never)) ?? {}
+  expect(await check()).toMatchObject(refused ?? {})
+  expect(Object.keys(await check()).length > 0).toBe(refused !== undefined)
+  expect(await loop.writeTool.removes!(step, {} as never)).toEqual(facts)
+  mac.setEnabled(false)
+  expect(await check()).toEqual({})
 })
 
 it('forgets the facts that hold the most of the words, if that is at least half', async () => {

@@ -1,6 +1,12 @@
 import type { MemorySnapshot, MemoryWriteInput } from '../../../../shared/ipc/memory.ts'
 import { withDates } from '../../../../shared/memory/dated-text.ts'
-import { asMemoryRecords, isCurrent, isFresh, isStatement } from '../../../../shared/memory/item.ts'
+import {
+  asMemoryRecords,
+  isCurrent,
+  isFresh,
+  isStatement,
+  type MemoryItem,
+} from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { cleanLearnedRule, ruleClaimKey } from '../../../../shared/memory/learned.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
@@ -17,7 +23,8 @@ import {
 import { memorySyncNoticeLine } from '../../../../shared/memory/sync-health.ts'
 import { numberOr } from '../../../../shared/util/json.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import type { ToolReceipt } from '../../loop/tool-contract.ts'
+import type { StepRefusal, ToolReceipt } from '../../loop/tool-contract.ts'
+import { factOfRow } from './memory-rows.ts'
 import { type MemoryWriteRequest, refusal } from './memory-write-tool.ts'
 
 const SAVE_PREFIX_RE = phrase`^(?:please )?(?:(?:remember|memori[sz]e|keep in mind|don't forget)(?: that)?|(?:note|save) that)(?:[:,]? |$)`
@@ -33,14 +40,34 @@ export interface WriterStore {
 const currentStatements = ({ items }: MemorySnapshot) =>
   asMemoryRecords(items).filter((item) => isStatement(item) && isCurrent(item) && isFresh(item))
 
-async function forget(store: WriterStore, snapshot: MemorySnapshot, subject: string): Promise<ToolReceipt> {
-  if (forgetTerms(subject).length === 0) return refusal('no_subject', 'name the saved fact to forget')
-  const items = asMemoryRecords(snapshot.items)
+const factIn = (text: string): string => speakableText(text.replace(SAVE_PREFIX_RE, ''))
+/** The planner copies a fact from its row, whose marks are not part of the fact. */
+const subjectIn = (text: string): string => factIn(factOfRow({ text }))
+
+/** The saved facts that the words name, or why none of them can be forgotten. */
+function factsNamed(items: readonly MemoryItem[], subject: string): MemoryItem[] | StepRefusal {
+  if (forgetTerms(subject).length === 0) return { error: 'no_subject', out: 'name the saved fact to forget' }
   const found = statementsToForget(items, subject, true)
+  return found.length > FORGET_MAX
+    ? { error: 'too_many', out: `that matches ${found.length} saved facts; ask which one` }
+    : found
+}
+
+/** Finds what a step would forget, before the user is asked about it. Resolves to null while memory is off. */
+export const createFactFinder =
+  (store: Pick<WriterStore, 'scope' | 'snapshot'>) =>
+  async (text: string): Promise<string[] | StepRefusal | null> => {
+    if (!(await store.scope())) return null
+    const found = factsNamed(asMemoryRecords((await store.snapshot()).items), subjectIn(text))
+    return 'error' in found ? found : [...new Set(found.map((item) => item.text))]
+  }
+
+async function forget(store: WriterStore, snapshot: MemorySnapshot, subject: string): Promise<ToolReceipt> {
+  const items = asMemoryRecords(snapshot.items)
+  const found = factsNamed(items, subject)
+  if ('error' in found) return refusal(found.error, found.out)
   if (found.length === 0)
     return { ok: true, out: 'no saved fact matches that; nothing to forget', data: { forgotten: [] } }
-  if (found.length > FORGET_MAX)
-    return refusal('too_many', `that matches ${found.length} saved facts; ask which one`)
 
   const traces = found.flatMap((note) => tracesOf(note, items))
   const forgotten = [...new Set([...found, ...traces].map(({ id }) => id))]
@@ -112,9 +139,9 @@ export function createMainMemoryWriter(store: WriterStore) {
     if (scopeNow !== scope || snapshot?.scope !== scope)
       return refusal('account_changed', 'the signed-in account changed; nothing was saved')
 
-    const fact = speakableText(text.replace(SAVE_PREFIX_RE, ''))
+    const fact = factIn(text)
     if (!fact) return refusal('no_text')
-    if (action === 'forget') return forget(store, snapshot, fact)
+    if (action === 'forget') return forget(store, snapshot, subjectIn(text))
     if (looksSecret(text) || looksSecret(fact))
       return refusal(
         'secret',

@@ -63,6 +63,14 @@ async function openInBrowser(run: OpenRun, address: string): Promise<ToolReceipt
 export const openAddress = async (run: OpenRun, address: string): Promise<ToolReceipt> =>
   (await tryPromoteToDesktop(run, address)) ?? openInBrowser(run, address)
 
+/** Such a link only writes a mail or a message. A link to a person without a text just opens the conversation. */
+function draftReport(url: string): string | undefined {
+  if (/^mailto:/i.test(url)) return 'Opened a mail for you to send'
+  return /^(?:sms|whatsapp):.*[?&](?:body|text)=[^&]/i.test(url)
+    ? 'Opened a message for you to send'
+    : undefined
+}
+
 /** Opens a link with an app's own scheme, such as "mailto:". */
 export async function openAppLink(run: OpenRun, url: string): Promise<ToolReceipt> {
   const opened = await run.deps.openLink(url, run.signal)
@@ -71,7 +79,7 @@ export async function openAppLink(run: OpenRun, url: string): Promise<ToolReceip
   const data = {
     link: true,
     url,
-    ...presentFields({ app, unread: !app, cold: !!app && !isRunning(run, app) }),
+    ...presentFields({ app, unread: !app, cold: !!app && !isRunning(run, app), report: draftReport(url) }),
   }
   return { ok: true, reused: false, out: `opened the link${app ? ` in ${app}` : ''}`, data }
 }

@@ -120,6 +120,18 @@ describe('the open tool', () => {
   })
 
   it.each([
+    ['mailto:ada@example.com?body=Hi', 'Opened a mail for you to send'],
+    ['mailto:ada@example.com', 'Opened a mail for you to send'],
+    ['sms:+15551234&body=I am late', 'Opened a message for you to send'],
+    ['whatsapp://send?phone=15551234&text=Late', 'Opened a message for you to send'],
+    ['sms:+15551234', undefined],
+    ['whatsapp://send?phone=15551234&text=', undefined],
+    ['slack://channel?team=T1&id=C2', undefined],
+  ])('says of the link %s: %s', async (link, report) => {
+    expect((await open(link)).data?.report).toBe(report)
+  })
+
+  it.each([
     ['w9', 'stale_id'],
     ['GitHub', 'ambiguous'],
     ['repo:harbor', 'is_folder'],

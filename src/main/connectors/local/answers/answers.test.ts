@@ -240,6 +240,10 @@ it.each([
   ],
   ['Am I free tomorrow at 3?', { events: EVENTS.slice(4, 5) }, "You're free tomorrow at 3 PM."],
   ['Am I free tomorrow at 3?', { events: EVENTS.slice(10, 11) }, "I can't tell"],
+  ["What's on my calendar this week?", { events: [] }, "This Mac's calendar has nothing this week."],
+  ['how many meetings do I have this week', { events: [] }, "This Mac's calendar has nothing this week."],
+  ['when is my next meeting', { events: [] }, "This Mac's calendar has nothing in the next two weeks."],
+  ['how many meetings do I have tomorrow', { events: EVENTS.slice(4, 5) }, 'You have no events tomorrow.'],
 ])('answers "%s" from %j with "%s"', async (text, reply, expected) => {
   helper.mockResolvedValue({ ok: true, ...reply })
   expect(told(await ask(text))).toContain(expected)

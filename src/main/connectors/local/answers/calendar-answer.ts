@@ -56,12 +56,23 @@ function nameIn({ title, start, end, allDay }: LocalEvent, span: TimeSpan, now: 
   return `${title} ${allDay ? dayText(start, now) : whenText(start, now)}`
 }
 
-function listAnswer(events: readonly LocalEvent[], span: TimeSpan, now: number): LocalAnswer {
+/** Whoever keeps their appointments elsewhere may have some that this calendar lacks. */
+const nothingIn = (when: string, isKept: boolean, more = ''): LocalAnswer => ({
+  text: isKept
+    ? `You have nothing${more} on your calendar ${when}.`
+    : `This Mac's calendar has nothing${more} ${when}.`,
+})
+
+async function listAnswer(
+  events: readonly LocalEvent[],
+  span: TimeSpan,
+  { now, isKept }: { now: number; isKept(): Promise<boolean> },
+): Promise<LocalAnswer> {
   const isNow = span.from <= now && now < span.to
   const left = isNow ? events.filter(({ end }) => end > now) : events
   const when = spanText(span, now)
   const more = left.length < events.length ? ' more' : ''
-  if (left.length === 0) return { text: `You have nothing${more} on your calendar ${when}.` }
+  if (left.length === 0) return nothingIn(when, await isKept(), more)
   const isDay = isOneDay(span)
   const count = left.length === 1 ? `one${more} event` : `${left.length}${more} events`
   const names = left.map((event) => nameIn(event, span, now))
@@ -249,13 +260,13 @@ async function answerFrom(
     )
     const event = events.at(want === 'last' ? -1 : 0)
     if (event) return oneEvent(event, `Your ${want} event is ${event.title},`, now, ask)
-    return {
-      text: `You have nothing on your calendar ${ask.span || want !== 'next' ? spanText(span, now) : 'in the next two weeks'}.`,
-    }
+    const when = ask.span || want !== 'next' ? spanText(span, now) : 'in the next two weeks'
+    return nothingIn(when, await isKept())
   }
   const span = ask.span ?? today(now)
   const events = await eventsIn(reads, span.from, span.to)
-  if (want === 'list') return listAnswer(events, span, now)
+  if (want === 'list') return listAnswer(events, span, { now, isKept })
+  if (events.length === 0 && !(await isKept())) return nothingIn(spanText(span, now), false)
   const count = events.length === 0 ? 'no events' : countOf(events.length, 'event')
   return { text: `You have ${count} ${spanText(span, now)}.`, embeds: calendarEmbed(events) }
 }

@@ -80,13 +80,22 @@ export type Repair = (context: RepairContext) => Promise<RepairOutcome>
 export const refused = (message: string): RepairOutcome => ({ ok: false, message })
 
 const LOCK = /Unable to create '(.+\.lock)': File exists/
+/** From the start of a line, because an error can also quote the title of a commit. */
+const UNREACHABLE =
+  /^(?:fatal: unable to access '[^'\n]*': (?:Could not resolve host: |Failed to connect to )|ssh: (?:Could not resolve hostname |connect to host ))(\S+?):?(?:\s|$)/m
+/** A partial clone fetches the content of files while git already writes them, so more than the server is to be told of. */
+const BROKE_OFF = /^fatal: could not fetch \w+ from promisor remote/m
 
 /** Why git can do nothing here, whatever it is asked to do. */
 export function obstacle(error: unknown): string | undefined {
   if (error instanceof RiskyRepositoryError) return error.message
-  const [, lock] = LOCK.exec(messageOf(error)) ?? []
-  return lock
-    ? `Another git is at work here, or one has crashed and left its lock behind. When no git runs, you can delete the file ${lock}, and then I can go on.`
+  const text = messageOf(error)
+  const [, lock] = LOCK.exec(text) ?? []
+  if (lock)
+    return `Another git is at work here, or one has crashed and left its lock behind. When no git runs, you can delete the file ${lock}, and then I can go on.`
+  const [, host] = (!BROKE_OFF.test(text) && UNREACHABLE.exec(text)) || []
+  return host
+    ? `I could not reach ${host}. Your own work is as it was. Once your internet connection or VPN is back, I can try again.`
     : undefined
 }
 

@@ -2,8 +2,9 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { join, resolve } from 'node:path'
 import { expect, it } from 'vitest'
 import { createRepository, userGit, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import { GitError } from '../../../desktop/toolchain/git/run-git.ts'
 import { createPractice } from '../doctor.testing.ts'
-import { isRefName, isRepositoryAddress } from './repair.ts'
+import { isRefName, isRepositoryAddress, obstacle } from './repair.ts'
 import { checkpointMessage } from './save.ts'
 
 it('starts a repository of its own, also inside another one', async () => {
@@ -391,6 +392,45 @@ it('says that the followed branch is gone from the origin, and not that the sign
     ok: false,
     message: expect.stringMatching(/sign in problem/),
   })
+})
+
+it.each(['pull-rebase', 'push'] as const)(
+  'says of a %s whose server does not answer that it does not',
+  async (repair) => {
+    const { root, git, doctor, commit, createColleague } = createPractice({ 'a.txt': 'a' })
+    createColleague()
+    commit('Mine', { 'b.txt': 'b' })
+    git('config', 'remote.origin.url', 'http://127.0.0.1:1/shop.git')
+    expect(await doctor.runGitRepair(repair, root)).toMatchObject({
+      ok: false,
+      message: expect.stringMatching(/^I could not reach 127\.0\.0\.1\. /),
+    })
+  },
+)
+
+it.each([
+  [
+    "fatal: unable to access 'https://git.example/a.git/': Could not resolve host: git.example",
+    'git.example',
+  ],
+  [
+    "warning: redirecting to https://git.example/\nfatal: unable to access 'https://git.example/a.git/': Failed to connect to git.example port 443 after 75003 ms: Couldn't connect to server",
+    'git.example',
+  ],
+  [
+    'ssh: Could not resolve hostname git.example: nodename nor servname provided, or not known\r\nfatal: Could not read from remote repository.',
+    'git.example',
+  ],
+  ['ssh: connect to host git.example port 22: Operation timed out\r\n', 'git.example'],
+  ["fatal: unable to access 'https://git.example/a.git/': The requested URL returned error: 403", undefined],
+  ['git@git.example: Permission denied (publickey).\r\n', undefined],
+  ['error: could not apply 1a2b3c4... ssh: connect to host db port 22 fails', undefined],
+  [
+    "fatal: unable to access 'https://git.example/a.git/': Could not resolve host: git.example\nfatal: could not fetch 1a2b3c4d from promisor remote",
+    undefined,
+  ],
+])('reads in %j that no answer came from %s', (text, host) => {
+  expect(/reach (\S+)\. /.exec(obstacle(new GitError(text)) ?? '')?.[1]).toBe(host)
 })
 
 it('names the lock that a crashed git has left', async () => {

@@ -4,7 +4,7 @@ import { plannerTool } from './planner-tool.ts'
 export const memoryWrite = plannerTool({
   description:
     'Saves or forgets a fact when the user asks for that. Never save a password, an access key or a card number.',
-  text: 'one fact that makes sense by itself, the words that name what to forget, or the rules of a skill',
+  text: 'one fact that makes sense by itself, the fact to forget as `memory` has it, or the rules of a skill',
   actions: {
     save: { description: 'remembers the fact', leastEffect: 'change' },
     save_skill: {
@@ -12,7 +12,10 @@ export const memoryWrite = plannerTool({
         'keeps rules for a kind of work that the user will ask for again ("from now on, when I ask for …, do …") as a skill, which you get with each such ask',
       leastEffect: 'change',
     },
-    forget: { description: 'removes the matching facts', leastEffect: 'change' },
+    forget: {
+      description: 'removes each fact that matches, whole. Save afterwards what the user wants to keep of it',
+      leastEffect: 'change',
+    },
   },
   input: z.object({
     name: z.string().optional().describe('for save_skill: the kind of work in two or three words'),

@@ -1,7 +1,8 @@
 import { cutCharsSafe } from '../../../util/cut-text.ts'
 import { oneLine } from '../../../util/one-line.ts'
 
-const CONFIRM_ITEM_CHARS = 200
+/** As long as a saved fact can be, so that the user sees all that is forgotten. */
+const CONFIRM_ITEM_CHARS = 400
 export const CONFIRM_ITEMS_MAX = 50
 
 const distinctLines = (items: readonly unknown[], max?: number): string[] => [

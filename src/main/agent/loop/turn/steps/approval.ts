@@ -30,13 +30,16 @@ export function markModifying({ state, deps }: Ask): void {
   deps.onModifying?.()
 }
 
-async function itemsOf({ deps, situation, state }: Ask, step: LoopStep): Promise<string[]> {
+async function removedBy({ deps, situation }: Ask, step: LoopStep): Promise<string[]> {
   try {
-    const removed = await deps.tools[step.tool]?.removes?.(step, situation)
-    if (removed?.length) return removed
+    return (await deps.tools[step.tool]?.removes?.(step, situation)) ?? []
   } catch {
     // The card names the step instead.
+    return []
   }
+}
+
+function namesOf({ state }: Ask, step: LoopStep): string[] {
   // The target of work on the screen is only the window that it happens in.
   if (step.target && !isHandleId(step.target) && step.tool !== 'computer') return [step.target]
   const name =
@@ -49,9 +52,10 @@ async function itemsOf({ deps, situation, state }: Ask, step: LoopStep): Promise
 /** Shows the step's confirm card. Returns the step's record unless the user approves. */
 export async function holdStep(ask: Ask, step: LoopStep): Promise<Ran | undefined> {
   markModifying(ask)
-  const items = await itemsOf(ask, step)
+  const removed = await removedBy(ask, step)
+  const items = removed.length > 0 ? removed : namesOf(ask, step)
   const preview = (carriesText(step) && sendCardText(step, ask.state.interp)) || itemsPreview(items)
-  const question = runQuestion(step)
+  const question = runQuestion(step, removed)
   const answer = await ask.confirmations.open({
     step,
     preview,

@@ -3,6 +3,7 @@ import { COMMIT_EFFECTS, isOneOf } from '../../../../../shared/loop/plan/vocabul
 import { READ_TOOLS, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { stepLines } from '../../../../../shared/loop/wording/step-lines.ts'
 import type { Ask } from '../ask.ts'
+import { reportOfOpened, spokenReport } from '../reports.ts'
 
 export const onlyReads = ({ tool, effect }: LoopStep): boolean =>
   READ_TOOLS.includes(tool) || effect === 'read'
@@ -28,12 +29,13 @@ export function reportSteps(ask: Ask, plan: LoopPlan, results: StepResult[], tur
   const { state, speech } = ask
   const steps = plan.steps.map((step) => asShown(ask, step))
   const answerSentence = [...state.all, ...steps].some(({ tool }) => tool !== 'answer')
-  const unsaid = results.filter(({ id }) => !state.saidSteps.has(id))
+  // "Texting Ben", said as the step began, does not tell that the message was only opened.
+  const unsaid = results.filter(({ id }) => !state.saidSteps.has(id) || reportOfOpened(state, id))
   for (const { step: id, text } of stepLines({ ...plan, steps }, unsaid, answerSentence)) {
     state.saidSteps.add(id)
     const isAnswer = steps.some((step) => step.id === id && step.tool === 'answer')
     if (isAnswer) speech.say('answer', speech.earlyAnswer.unspokenPart(turn, text), id)
     // "Reading Notes" would be late once it has been read.
-    else speech.say('step', state.reports.get(id)?.text ?? '', id)
+    else speech.say('step', spokenReport(state, id), id)
   }
 }
