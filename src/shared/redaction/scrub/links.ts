@@ -4,20 +4,24 @@ import { urlDecoded } from '../../util/url-decoded.ts'
 export const LINK = /https?:\/\/[^\s<>"'`\\,;|{}]+/gi
 
 /** Whole parts of a path behind which a key stands: "/api/", "/v2/", "/token/". */
-const ACCESS_ROUTE = /^(?:2fa|api|auth|authorize|callback|hooks?|keys?|mfa|oauth2?|saml2?|sso|tokens?|v\d+)$/i
+const ACCESS_ROUTE =
+  /^(?:2fa|api|auth(?:n|enticat(?:e|ion))?|authorize|callback|hooks?|keys?|magic|mfa|oauth2?|saml2?|sso|tokens?|v\d+)$/i
 /** A word that signs in, resets or confirms, alone or with others: "reset_password", "verifyEmail", "wp-login.php". */
 const ACCESS_WORD =
-  /(?:^|[-_.])(?:activat|confirm|forgot|log-?(?:in|out)|magic-?link|one-?time|otp(?![a-z])|passw|recover|reset|sign-?(?:in|out|up)|verif(?:y|ication)|webhook)/i
+  /(?:^|[-.])(?:activat|(?:auto|magic)?log-?(?:in|out)|confirm|forgot|magic-?link|one-?time|otp(?![a-z])|passw|recover|reset|sign-?(?:in|out|up)|validat(?:e|ion)|verif(?:y|ication)|webhook)/i
 const ACCESS_HOST = /^(?:[\w-]+\.)*?(?:api|auth|hooks?|log-?in|sign-?in|sso|webhooks?)\./i
-/** A field with a key, or with what is exchanged for a session. */
-const ACCESS_FIELD = /[?&](?:auth|code|key|session_?id|sid|ticket)=[^&#]{16}/i
+/** A key in the place of a user's name, as for a repository. */
+const KEY_AS_USER = /^[^:@]{16}[^@]*@/
+/** A field with a key, a session, or what is exchanged for one. The "sid" of a shared video is a UUID. */
+const ACCESS_FIELD =
+  /[?&](?:auth|code|jwt|(?:[a-z]+-)*key|app_?key|[a-z]*sess(?:ion)?(?:_?id)?|sid(?!=[\da-f]{8}-)|ticket)=[^&#]{16}/i
 /** A longer part is a title, which may speak of a login. */
 const ROUTE_MAX = 28
 /** Where neither a query's value nor a part of the path with a digit is this long, nothing can be a key. */
-const MAY_HOLD_KEY = /[?#=][^&=?#]{6}|\/(?=[^/]*\d)[^/]{6}/
+const MAY_BE_KEY = /[?#=][^&=?#]{6}|\/(?=[^/]*\d)[^/]{6}/g
 
 const isAccessWord = (part: string) =>
-  part.length <= ROUTE_MAX && ACCESS_WORD.test(part.replace(/(?<=[a-z\d])(?=[A-Z])/g, '-'))
+  part.length <= ROUTE_MAX && ACCESS_WORD.test(part.replace(/_|(?<=[a-z\d])(?=[A-Z])/g, '-'))
 
 /**
  * Whether a link lets in whoever has it: one that signs in, resets or confirms something, a webhook, or an API. An
@@ -25,13 +29,21 @@ const isAccessWord = (part: string) =>
  */
 export function grantsAccess(link: string): boolean {
   const [, host = '', rest = ''] = /^https?:\/\/([^/?#]*)(.*)$/is.exec(urlDecoded(link)) ?? []
-  if (!MAY_HOLD_KEY.test(rest)) return false
-  const routes = rest.split(/[?#]/, 1)[0]!.split('/')
+  if (KEY_AS_USER.test(host)) return true
+  const lastKey = [...rest.matchAll(MAY_BE_KEY)].at(-1)
+  if (!lastKey) return false
+  const [path = ''] = rest.split(/[?#]/, 1)
+  // No key follows the title of a ticket, such as "12-reset-the-router".
+  const isRoute = ({ 0: part, index }: RegExpExecArray) =>
+    index < lastKey.index && (ACCESS_ROUTE.test(part) || isAccessWord(part))
   return (
     ACCESS_HOST.test(host) ||
     ACCESS_FIELD.test(rest) ||
-    routes.some((part) => ACCESS_ROUTE.test(part)) ||
-    rest.split(/[/?&=#]/).some(isAccessWord)
+    [...path.matchAll(/[^/]+/g)].some(isRoute) ||
+    rest
+      .slice(path.length)
+      .split(/[/?&=#]/)
+      .some(isAccessWord)
   )
 }
 

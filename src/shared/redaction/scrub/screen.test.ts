@@ -23,6 +23,7 @@ describe('maskScreenSecrets', () => {
       'Passwords: a 3-Bedroom place near 7-Eleven, Zürich8001, xK9mQ2vL, Sunny-Days-42',
       `Passwords: a 3-Bedroom place near 7-Eleven, Zürich8001, ${H} ${H}`,
     ],
+    ['keeps dates and prices below a sign-in', 'Forgot password? 15-Jan-2026 $14.99/Month', undefined],
     ['keeps the passcode of a meeting', 'Meeting ID: 892 3456 7890 Passcode: 482913', undefined],
     [
       "hides a customer's password",

@@ -12,9 +12,12 @@ const CREDENTIAL_PAGE =
 const LABEL_LINE =
   /^([ \t]*(?:[\w-]+[ \t]){0,3}(?:password|passphrase|passcode|secret|token|(?:api|access|private) key)[ \t]+)(?=\S*[\d!@#$%^&*])\S{6,}[ \t]*$/gim
 const STRONG_PASSWORD = /(?<!\S)(?=\S*[a-z])(?=\S*[A-Z])(?=\S*\d)\S{8,64}(?!\S)/g
-/** Words, names with a number, numbers with words ("3-Bedroom"), versions, dates, addresses and file names. */
+/**
+ * Words, names with a number, numbers with words ("3-Bedroom"), versions, dates ("15-Jan-2026"), prices ("$5/Month"),
+ * addresses and file names.
+ */
 const PLAIN_TOKEN =
-  /^[("']*(?:\p{L}+[\d.,-]*|\d+(?:-(?:\p{Lu}?\p{Ll}+|\p{Lu}+))+|v?\d[\d.,:/-]*[A-Za-z]{0,4}|[\w.+-]+@[\w.-]+|[\w-]+\.[a-z]{2,5}|\[.*\])[)"'.,:;!?]*$/u
+  /^[("']*(?:\p{L}+[\d.,-]*|\d+(?:-(?:\p{Lu}?\p{Ll}+|\p{Lu}+))+|\d{1,2}-\p{L}{3}-\d{4}|[$€£]\d[\d.,]*\/\p{L}+|v?\d[\d.,:/-]*[A-Za-z]{0,4}|[\w.+-]+@[\w.-]+|[\w-]+\.[a-z]{2,5}|\[.*\])[)"'.,:;!?]*$/u
 /** The name of a field that holds an id. */
 export const ID_KEY = /^(?:id|uuid|guid)$|[a-z\d]I[dD]$|[_-](?:id|ID)$/
 

@@ -79,6 +79,8 @@ describe('maskSecretsForUser', () => {
     ['masks a web token', `https://x.test/${JWT}/${ID}`, `https://x.test/*/${ID}`],
     ['keeps the passcode in the link to a meeting', `https://meet.test/j/81234567890?pwd=${ID}.1`, undefined],
     ['keeps the passcode below a meeting', 'Meeting ID: 892 3456 7890\nPasscode: 482913', undefined],
+    ['keeps it in a German invitation', 'Besprechungs-ID: 392 837 462 19\nPasscode: aB3xYz', undefined],
+    ['keeps it as a German password', 'Meeting-ID: 892 3456 7890 Passwort: 482913', undefined],
     [
       'masks the password after a customer',
       'Customer ID: 123456789 Password: ab',

@@ -80,7 +80,7 @@ const LOGIN_OPTION =
 export const MEETING_PASSCODE = new RegExp(
   [
     String.raw`(?<=\/j\/\d{9,12}\?)pwd=[\w.-]+`,
-    String.raw`\bmeeting[ -]?(?:id|number|no\.?)(?: \([^()\n]{1,20}\))?[:#\s]{1,4}\d(?:[ -]?\d){8,14}[\s,;|]{1,4}(?:meeting )?pass(?:code|word)[:\s]{1,4}\S{4,16}(?!\S)`,
+    String.raw`\b(?:meeting|besprechungs)[ -]?(?:id|number|no\.?)(?: \([^()\n]{1,20}\))?[:#\s]{1,4}\d(?:[ -]?\d){8,14}[\s,;|]{1,4}(?:meeting )?pass(?:code|wor[dt])[:\s]{1,4}\S{4,16}(?!\S)`,
   ].join('|'),
   'gi',
 )
