@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sitDown, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { readServiceSettings, withoutServiceVariables } from '../service/environment.ts'
+import { openPage } from './open-page.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp, projectRoot } from './prepare.ts'
 import { toolCommand } from './tools.ts'
@@ -115,7 +116,7 @@ async function ensureService(wanted: number): Promise<{ port: number; ours: bool
   try {
     const settings = readServiceSettings(process.env)
     const folder = join(practiceFolder, 'service')
-    const { port } = await startService({ port: wanted, folder, ...settings })
+    const { port } = await startService({ port: wanted, folder, openPage, ...settings })
     if (!settings.voice)
       console.log('No voice service is set, so Jarn cannot speak: put JARN_VOICE_KEY into service/.env.')
     if (!settings.speech)

@@ -1,7 +1,7 @@
 // Runs as a program: the service of a packaged application, in a utility process. Its folder holds the database and
 // the settings.
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import type { OwnServiceStart } from '../src/shared/backend/own-service.ts'
+import type { OwnServiceCall, OwnServiceStart } from '../src/shared/backend/own-service.ts'
 import { messageOf } from '../src/shared/util/message-of.ts'
 import example from './.env.example?raw'
 import { readServiceSettings } from './environment.ts'
@@ -18,6 +18,10 @@ const {
   JARN_SERVICE_KEY: publicKey = '',
 } = process.env
 
+const { parentPort } = process as typeof process & {
+  parentPort: { postMessage(message: OwnServiceStart | OwnServiceCall): void }
+}
+
 async function start(): Promise<OwnServiceStart> {
   try {
     // Other users of the computer can read neither the keys nor the database.
@@ -30,6 +34,7 @@ async function start(): Promise<OwnServiceStart> {
       folder,
       publicKey,
       settingsPlace: SETTINGS_PLACE,
+      openPage: (address) => parentPort.postMessage({ openPage: address }),
       ...settings,
     })
     return { port: service.port, hasLostAccounts: service.hasLostAccounts }
@@ -38,7 +43,4 @@ async function start(): Promise<OwnServiceStart> {
   }
 }
 
-const { parentPort } = process as typeof process & {
-  parentPort: { postMessage(message: OwnServiceStart): void }
-}
 parentPort.postMessage(await start())

@@ -1,3 +1,5 @@
+import type { SignInProvider } from '../src/shared/ipc/account.ts'
+
 export interface ModelSettings {
   key: string
   /** The address of a server that speaks "/v1/messages". */
@@ -52,6 +54,13 @@ export interface ServiceSettings {
   accessTokenSeconds: number
   /** Whether an address must be confirmed by its link before it can sign in. */
   confirmMail: boolean
+  /** The outside providers with which users can sign in. */
+  providers: readonly SignInProvider[]
+  /**
+   * Opens a page in the browser of the service's only user, for a service that can't send mail. The address holds a secret:
+   * other users of the computer must not see it.
+   */
+  openPage?(address: string): void
   /** The key that every caller sends. It identifies the application and is not a secret. */
   publicKey: string
   oauthClientId: string
@@ -81,6 +90,7 @@ export interface ServiceSettings {
 export const SERVICE_DEFAULTS: Omit<ServiceSettings, 'port' | 'folder'> = {
   accessTokenSeconds: 3600,
   confirmMail: false,
+  providers: [],
   publicKey: 'jarn-local-public-key',
   oauthClientId: 'jarn-desktop',
   oauthClientSecret: '',

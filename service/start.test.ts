@@ -6,7 +6,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { startScriptedModel } from '../practice/model/server.ts'
 import type { TokenReply } from '../src/shared/backend/protocol/accounts.ts'
 import { HANDS_TOOLS } from '../src/shared/computer-use/hands-tools.ts'
-import { type ModelSettings, SERVICE_DEFAULTS } from './settings.ts'
+import { type ModelSettings, SERVICE_DEFAULTS, type ServiceSettings } from './settings.ts'
 import { startService } from './start.ts'
 
 const { publicKey } = SERVICE_DEFAULTS
@@ -24,9 +24,9 @@ const MODEL_FUNCTIONS = [
 ]
 
 /** Starts the service without its practice parts, and signs a user up. */
-async function start(model?: ModelSettings) {
+async function start(settings: Partial<ServiceSettings> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
-  const { port, close } = await startService({ port: 0, folder, log() {}, model })
+  const { port, close } = await startService({ port: 0, folder, log() {}, ...settings })
   onTestFinished(async () => {
     await close()
     rmSync(folder, { recursive: true })
@@ -48,7 +48,7 @@ async function start(model?: ModelSettings) {
 async function startWithModel(changes: Partial<ModelSettings>) {
   const model = await startScriptedModel()
   onTestFinished(model.close)
-  return { model, post: await start({ ...model.settings, ...changes }) }
+  return { model, post: await start({ model: { ...model.settings, ...changes } }) }
 }
 
 it('has no practice endpoints, sends no mail and has no judge', async () => {
@@ -57,6 +57,31 @@ it('has no practice endpoints, sends no mail and has no judge', async () => {
     expect(await post(path, {})).toMatchObject({ status: 404 })
   expect(await post('/auth/v1/recover', { email: 'ada@example.com' })).toMatchObject({ status: 501 })
   expect(await post('/functions/v1/desktop-judge', {})).toMatchObject({ status: 503, error: 'unconfigured' })
+})
+
+it('replaces a forgotten password on a page that opens in the browser, whose link is in no reply and no log', async () => {
+  const pages: string[] = []
+  const log: string[] = []
+  const post = await start({ openPage: (page) => pages.push(page), log: (line) => log.push(line) })
+  const recover = (email: string) => post('/auth/v1/recover', { email })
+  expect(await recover('nobody@example.com')).toEqual({ status: 200, in_browser: true })
+  expect(pages).toEqual([])
+  expect(await recover('ada@example.com')).toEqual({ status: 200, in_browser: true })
+
+  const token = new URL(pages[0]!).searchParams.get('token')!
+  const choose = (password: string) =>
+    fetch(pages[0]!, { method: 'POST', body: new URLSearchParams({ token, password }) })
+  expect(await (await choose('another secret')).text()).toContain('Your password is changed')
+  expect((await choose('a third secret')).status).toBe(410)
+  const signIn = (password: string) =>
+    post(
+      '/auth/v1/token?grant_type=password',
+      { email: 'ada@example.com', password },
+      { authorization: `Bearer ${publicKey}` },
+    )
+  expect(await signIn('another secret')).toMatchObject({ status: 200 })
+  expect(await signIn('a good secret')).toMatchObject({ status: 400 })
+  expect(log.join()).not.toContain(token)
 })
 
 it("keeps a signed-in user's request for a service", async () => {

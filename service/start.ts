@@ -56,7 +56,7 @@ export async function startService<Context extends Service>(
     sql,
     tickets,
     accounts: createAccounts(sql, settings),
-    mail: createAccountMail({ tickets, address, deliver }),
+    mail: createAccountMail({ tickets, address, deliver, openPage: settings.openPage }),
     records: createRecords(sql),
     frames: createFrames(),
   }

@@ -84,7 +84,7 @@ async function findFaults(axeSource: string): Promise<string[]> {
   return faults
 }
 
-const SCROLLING = ['answer very long', 'permission several']
+const SCROLLING = ['answer very long']
 
 // A theme changes only colours and a cutout only the layout, so two of the four combinations cover both.
 const VARIANTS = [

@@ -10,6 +10,7 @@ export interface PracticeSettings extends ServiceSettings {
 export const DEFAULT_SETTINGS: Omit<PracticeSettings, 'port' | 'folder'> = {
   ...SERVICE_DEFAULTS,
   confirmMail: true,
+  providers: ['google', 'apple'],
   analyticsKey: 'jarn-practice-analytics-key',
   errorReportKey: 'jarn_practice_error_key',
   cloudAgents: false,

@@ -1,5 +1,6 @@
 import type { AccountUser } from '../../src/shared/backend/protocol/accounts.ts'
 import { Refusal } from '../http/refusal.ts'
+import type { ServiceSettings } from '../settings.ts'
 import type { Tickets } from './tickets.ts'
 
 export interface Mail {
@@ -8,30 +9,35 @@ export interface Mail {
   link: string
 }
 
-interface AccountMailDeps {
+interface AccountMailDeps extends Pick<ServiceSettings, 'openPage'> {
   tickets: Tickets
   address(): string
   /** Absent when the service cannot send mail. */
   deliver?(mail: Mail): void
 }
 
-export function createAccountMail({ tickets, address, deliver }: AccountMailDeps) {
+export function createAccountMail({ tickets, address, deliver, openPage }: AccountMailDeps) {
   function requireDelivery() {
     if (!deliver) throw new Refusal(501, 'no_mail', 'This service cannot send mail.')
     return deliver
   }
 
   return {
-    requireDelivery,
-
     sendConfirmation(user: AccountUser) {
       const link = `${address()}/auth/v1/verify?token=${tickets.issue('confirm address', { userId: user.id })}`
       requireDelivery()({ recipient: user.email, subject: 'Confirm your address', link })
     },
 
+    /** Whether the page for a new password opens in the browser, because no mail can be sent. Throws if it can't open either. */
+    resetsInBrowser(): boolean {
+      if (!openPage) requireDelivery()
+      return !deliver
+    },
+
     sendPasswordReset(user: AccountUser) {
       const link = `${address()}/reset-password?token=${tickets.issue('reset password', { userId: user.id })}`
-      requireDelivery()({ recipient: user.email, subject: 'Choose a new password', link })
+      if (openPage && !deliver) openPage(link)
+      else requireDelivery()({ recipient: user.email, subject: 'Choose a new password', link })
     },
   }
 }

@@ -6,6 +6,7 @@ export const ENDPOINTS: EndpointTable = {
   '/auth/v1/oauth/token': () => import('./auth/oauth-token.ts'),
   '/auth/v1/recover': () => import('./auth/recover.ts'),
   '/auth/v1/resend': () => import('./auth/resend.ts'),
+  '/auth/v1/settings': () => import('./auth/settings.ts'),
   '/auth/v1/signup': () => import('./auth/signup.ts'),
   '/auth/v1/token': () => import('./auth/token.ts'),
   '/auth/v1/user': () => import('./auth/user.ts'),

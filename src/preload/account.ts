@@ -17,6 +17,7 @@ export function accountMembers({ invokeOp, onDomainEvent }: IpcClient) {
     worldNames: () => invokeOp(IPC_DOMAIN.memory, 'jarn:world:names'),
     worldProjects: () => invokeOp(IPC_DOMAIN.memory, 'jarn:world:projects'),
     openSignIn: () => invokeOp(auth, 'jarn:auth:openSignIn'),
+    offeredProviders: () => invokeOp(auth, 'jarn:auth:offeredProviders'),
     signInWithPassword: (email: string, password: string) =>
       invokeOp(auth, 'jarn:auth:signInWithPassword', email, password),
     signUpWithPassword: (email: string, password: string) =>

@@ -6,6 +6,7 @@ import { type DesktopConfig, supabaseEnvOf } from '../config/configuration.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { USER_PAGES } from '../ipc/own-pages.ts'
 import type { SupabaseAuth } from './auth-client.ts'
+import { offeredProviders } from './offered-providers.ts'
 import { sessionLifecycle, toInfo } from './session.ts'
 
 interface AccountOpsDeps {
@@ -21,13 +22,14 @@ interface AccountOpsDeps {
 /** Registers the account ops for pages. Tokens never leave the main process. */
 export function registerAccountOps({
   messages,
-  config: { supabaseUrl },
+  config,
   auth: account,
   devBuild,
   version,
   getDeviceId,
   openSignIn,
 }: AccountOpsDeps): void {
+  const { supabaseUrl } = config
   const backend = supabaseEnvOf(supabaseUrl)
   const pageConfig: PageConfig = {
     supabaseUrl,
@@ -48,6 +50,7 @@ export function registerAccountOps({
   ipc.handle('jarn:auth:openSignIn', fromUser, () => {
     openSignIn('page')
   })
+  ipc.handle('jarn:auth:offeredProviders', fromUser, () => offeredProviders(config))
   ipc.handle('jarn:auth:signInWithPassword', fromUser, (_event, email, password) =>
     account.signInWithPassword(textOr(email, ''), textOr(password, '')),
   )

@@ -2,6 +2,7 @@ import type { Application } from '../../platform/application.ts'
 import type {
   Credentials,
   ProviderGrant,
+  RecoverReply,
   RecoverRequest,
   ResendRequest,
 } from '../../shared/backend/protocol/accounts.ts'
@@ -297,7 +298,9 @@ export class SupabaseAuth extends DesktopAuthProvider {
   async #requestMail(path: string, body: RecoverRequest | ResendRequest): Promise<MailResult> {
     if (!body.email) return { ok: false, error: 'Enter your email above first.' }
     const answer = await this.#ask(path, body)
-    return answer.ok ? { ok: true } : { ok: false, error: answer.error }
+    if (!answer.ok) return { ok: false, error: answer.error }
+    const { in_browser } = answer.reply as RecoverReply
+    return { ok: true, ...(in_browser === true && { inBrowser: true }) }
   }
 
   /**

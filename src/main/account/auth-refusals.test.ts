@@ -13,6 +13,7 @@ it.each([
   [400, { error_code: 'validation_failed' }, 'other', /^That email looks invalid/],
   [400, { msg: 'Email address "kate@corporate.con" is invalid' }, 'other', /^That email looks invalid/],
   [400, { msg: 'Unable to validate email address' }, 'other', /^That email looks invalid/],
+  [501, { error_code: 'no_mail', msg: 'This service cannot send mail.' }, 'other', /can't send emails/],
   [500, null, 'other', /^Something went wrong/],
 ])('maps a refusal with status %i and body %j to a message', (status, body, code, error) => {
   expect(errorCode(status, body)).toBe(code)

@@ -4,6 +4,7 @@ import type { JsonObject } from '../../shared/util/json.ts'
 export const PASSWORD_MIN_LENGTH = 8
 export const PASSWORD_TOO_SHORT = `Use a password with at least ${PASSWORD_MIN_LENGTH} characters.`
 export const ADDRESS_TAKEN = 'You already have an account. Try signing in instead.'
+const NO_MAIL = "Jarn's service can't send emails, so nothing was sent."
 const PASSWORD_LEAKED = 'That password is too easy to guess, or was part of a data leak. Choose another one.'
 
 /** The auth service's error code and message, in lower case. */
@@ -35,6 +36,7 @@ const REFUSALS: [AuthErrorCode, string, (refusal: Refusal) => boolean][] = [
     ADDRESS_TAKEN,
     ({ code, says }) => says('already') && (says('registered', 'exists') || code.includes('user_already')),
   ],
+  ['other', NO_MAIL, ({ code }) => code === 'no_mail'],
   ['other', PASSWORD_LEAKED, ({ says }) => says('known to be weak', 'pwned', 'easy to guess')],
   ['other', PASSWORD_TOO_SHORT, ({ says }) => says('weak_password', 'at least', 'password')],
   [

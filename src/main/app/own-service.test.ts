@@ -17,10 +17,12 @@ function setUp(...answers: (object | undefined)[]) {
   const processes: (EventEmitter & { environment: Record<string, string | undefined> })[] = []
   const cleanUps: (() => unknown)[] = []
   const showMessage = vi.fn(async () => 1)
+  const openAddress = vi.fn(async (_address: string) => {})
   const platform = {
     os: {
       path: posix,
       openPath: vi.fn(async () => {}),
+      openAddress,
       startScript(_name: string, environment: Record<string, string | undefined>) {
         const service = Object.assign(new EventEmitter(), {
           environment,
@@ -44,6 +46,7 @@ function setUp(...answers: (object | undefined)[]) {
   return {
     processes,
     showMessage,
+    openAddress,
     quit: () => cleanUps[0]!(),
     start: () => startOwnService({ platform, lifecycle }),
   }
@@ -91,4 +94,15 @@ it('starts, and says that the account has to be created again, when the service 
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ detail: expect.stringContaining('create the account again') }),
   )
+})
+
+it('opens the page that the service names, and never logs its address', async () => {
+  const { processes, openAddress, start } = setUp({ port: 4000 })
+  await start()
+  const openPage = 'http://127.0.0.1:4000/reset-password?token=secret'
+  openAddress.mockRejectedValueOnce(new Error(`Failed to open ${openPage}`))
+  for (let time = 0; time < 2; time++) processes[0]!.emit('message', { openPage })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(openAddress.mock.calls).toEqual([[openPage], [openPage]])
+  expect(console.warn).toHaveBeenCalledExactlyOnceWith(expect.not.stringContaining('secret'))
 })

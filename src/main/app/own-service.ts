@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Platform } from '../../platform/platform.ts'
-import type { OwnServiceStart } from '../../shared/backend/own-service.ts'
+import type { OwnServiceCall, OwnServiceStart } from '../../shared/backend/own-service.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
 import { pause } from '../../shared/util/pause.ts'
 import type { OwnService } from '../config/configuration.ts'
@@ -12,7 +12,7 @@ const LONGEST_RESTART_MS = 60_000
 
 interface OwnServiceDeps {
   platform: {
-    os: Pick<Platform['os'], 'path' | 'startScript' | 'openPath'>
+    os: Pick<Platform['os'], 'path' | 'startScript' | 'openAddress' | 'openPath'>
     dialogs: Platform['dialogs']
   }
   lifecycle: Pick<Lifecycle, 'keep' | 'onCleanUp'>
@@ -42,6 +42,13 @@ export async function startOwnService({ platform, lifecycle }: OwnServiceDeps): 
     told.catch((error) => console.warn('[jarn-desktop] the lost accounts could not be told:', error))
   }
 
+  function openPage(address: string): void {
+    // The error may hold the address, and with it the secret.
+    os.openAddress(address).catch(() =>
+      console.warn('[jarn-desktop] a page of the service could not be opened'),
+    )
+  }
+
   function run(wantedPort: number) {
     const port = Promise.withResolvers<number>()
     const service = os.startScript('service', {
@@ -57,12 +64,13 @@ export async function startOwnService({ platform, lifecycle }: OwnServiceDeps): 
       stream?.setEncoding('utf8').on('data', (text: string) => console.log(`[service] ${text.trimEnd()}`))
     service.on('message', (message) => {
       clearTimeout(timer)
-      const start = message as OwnServiceStart
-      if ('port' in start) {
-        if (start.hasLostAccounts) tellOfLostAccounts()
-        return port.resolve(start.port)
+      const said = message as OwnServiceStart | OwnServiceCall
+      if ('openPage' in said) return openPage(said.openPage)
+      if ('port' in said) {
+        if (said.hasLostAccounts) tellOfLostAccounts()
+        return port.resolve(said.port)
       }
-      port.reject(new Error(start.failure))
+      port.reject(new Error(said.failure))
       stop()
     })
     const ended = new Promise<void>((resolve) => {

@@ -66,23 +66,36 @@ it('connects one service at a time, and calls it done only when the new list agr
   expect(connect).toHaveBeenCalledTimes(2)
 })
 
-it('clears a pasted key before it is sent, and shows why it was refused', async () => {
-  const staticKey = { label: 'API key', help: 'Make a key.', sendsTo: 'Wise', revoke: 'link' } as const
+it('clears a pasted key before it is sent, and keeps the name of the site when it was refused', async () => {
+  const fields = [
+    { id: 'site', label: 'Site name' },
+    { id: 'key', label: 'Key', secret: true },
+  ]
+  const staticKey = {
+    label: 'API key',
+    help: 'Make a key.',
+    sendsTo: 'Wise',
+    revoke: 'link',
+    fields,
+  } as const
   const main = await open([service('Wise', { staticKey })], { show: 'service', service: 'wise' })
   const field = () => document.querySelector<HTMLInputElement>('[type="password"]')!
+  const site = () => document.querySelector<HTMLInputElement>('form [type="text"]')!
   const { promise, resolve } = Promise.withResolvers<ConnectorOutcome>()
   main.answer(connectors, CONNECTORS_IPC.connectWithKey, () => promise)
 
   await press('Connect')
-  await soon(pageText).toContain('Paste a key to connect Wise.')
+  await soon(pageText).toContain('Fill in Site name to connect Wise.')
+  await userEvent.fill(site(), 'harbour')
   await userEvent.fill(field(), ' secret-1 ')
   await press('Connect')
   await soon(() => field().value).toBe('')
   expect(main.calls(connectors, CONNECTORS_IPC.connectWithKey)).toEqual([
-    [{ service: 'wise', secret: 'secret-1' }],
+    [{ service: 'wise', secret: '{"site":"harbour","key":"secret-1"}' }],
   ])
   resolve({ ok: false, error: 'That key did not work.' })
   await soon(pageText).toContain('That key did not work.')
+  expect([site().value, field().value]).toEqual(['harbour', ''])
 })
 
 it('adds a server by its address, shows what it can do, and forgets it', async () => {

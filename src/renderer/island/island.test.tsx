@@ -391,13 +391,15 @@ it('opens the panel in place of an old answer from the menu bar, and offers the 
   await expect.element(page.getByText('In Lima.')).toBeVisible()
 })
 
-it('rechecks once at a time and leaves the permission card up with a message', async () => {
-  const main = await showIsland({ permission: SCREEN_CARD })
+it('rechecks once at a time, and offers a restart only when the permission is still missing', async () => {
+  const main = await showIsland({ permission: { ...SCREEN_CARD, relaunch: true } })
   const check = Promise.withResolvers<never>()
   main.answer(permissions, 'jarn:permissions:recheck', () => check.promise)
   await button('Recheck').dblClick()
+  await expect.element(button('Restart Jarn')).not.toBeInTheDocument()
   check.resolve({ screenRecording: 'denied' } as never)
   await expect.element(page.getByText(/still reports Screen Recording unavailable/)).toBeVisible()
+  await expect.element(button('Restart Jarn')).toBeVisible()
   expect(main.calls(permissions, 'jarn:permissions:recheck')).toHaveLength(1)
 })
 

@@ -34,6 +34,7 @@ export function playMainProcess(options: PlayOptions = {}) {
 
   const session = { email: 'ada@example.com', userId: 'ada', expiresAt: '', lifecycle: 'signed-in' } as const
   bridge.answer(auth, 'jarn:auth:session', () => (signedIn ? session : null))
+  bridge.answer(auth, 'jarn:auth:offeredProviders', () => ['google', 'apple'])
   bridge.answer(island, 'jarn:island:listening', () => {
     bridge.emit(island, 'island:safeArea', { maxHeight: maxHeightOn(displayOfPage()), ...safeArea })
     update(state)

@@ -52,6 +52,7 @@ async function open(step: number, answers: { grants?: Partial<PermissionGrants>;
   })
   const jarn = fakeBridge({
     getSession: answers.signedIn === false ? null : { email: 'robin@example.com', userId: '1' },
+    offeredProviders: ['google', 'apple'],
     getShortcut: { trigger: 'fn-control', armedTrigger: 'fn-control' },
   })
   Object.assign(window, {

@@ -31,6 +31,8 @@ export interface AuthResult {
 
 export interface MailResult {
   ok: boolean
+  /** No mail was sent: the page opens in the user's browser, if the address has an account. */
+  inBrowser?: boolean
   error?: string
 }
 
@@ -53,6 +55,8 @@ declare module './ipc.ts' {
     'jarn:auth:config': () => PageConfig
     'jarn:auth:deviceId': () => string
     'jarn:auth:openSignIn': () => void
+    /** The providers with which the auth service lets users sign in. */
+    'jarn:auth:offeredProviders': () => readonly SignInProvider[]
     'jarn:auth:signInWithPassword': (email: string, password: string) => AuthResult
     'jarn:auth:signUpWithPassword': (email: string, password: string) => AuthResult
     'jarn:auth:signInWithProvider': (provider: SignInProvider) => AuthResult

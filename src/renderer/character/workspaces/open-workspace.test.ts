@@ -60,6 +60,11 @@ test('keeps open pages when the visible windows are unknown', async () => {
   expect(steps).toEqual([])
 })
 
+test('opens a page without a browser of its own in the one that the user has open', async () => {
+  const { steps } = await open({ tabs: [{ browser: '', url: 'https://example.org/' }] }, {})
+  expect(steps).toEqual(['tab https://example.org/ in '])
+})
+
 test.each<[string, (Partial<WorkspaceGeometryReport> | null)[], number, number | null]>([
   ['until all windows are there', [{ applied: 0 }, { applied: 1 }, { applied: 2 }], 3, 2],
   ['not for what is on another desktop', [{ applied: 1, missing: ['Mail'], otherSpace: ['Mail'] }], 1, 1],

@@ -62,12 +62,14 @@ export async function openWorkspace(
     }
     const windows = windowCounts.get(key) ?? 0
     const saved = apps.find(({ name }) => keyOf(name) === key)?.windows.length ?? 0
-    const newWindow = windows < Math.max(1, saved)
+    // Without a name, the page goes to the browser that the user has open.
+    const newWindow = browser !== '' && windows < Math.max(1, saved)
+    const shownName = browser || 'your browser'
     host.narrate(`Opening ${new URL(url).hostname}…`)
     if ((await host.openUrl(url, browser, { newWindow })).ok) {
       tally.tabsOpened++
       if (newWindow) windowCounts.set(key, windows + 1)
-    } else if (!tally.appsFailed.includes(browser)) tally.appsFailed.push(browser)
+    } else if (!tally.appsFailed.includes(shownName)) tally.appsFailed.push(shownName)
   }
 
   if (host.stale()) return

@@ -13,16 +13,17 @@ interface PastedKeyProps {
   connect(values: KeyValues): void
 }
 
-/** Takes a pasted key. The typed values are gone as soon as they are sent. */
+/** Takes a pasted key. Typed secrets are gone as soon as they are sent. */
 export function PastedKey({ form, isBusy, disabled, connect }: PastedKeyProps) {
   const { label, help, placeholder, safety, helpUrl, keyPageUrl, fields } = form
   const [values, setValues] = useState<KeyValues>({})
-  const single: KeyField = { id: '', label, placeholder, secret: true }
+  const shown: KeyField[] = fields ?? [{ id: '', label, placeholder, secret: true }]
 
   function submit(event: FormEvent): void {
     event.preventDefault()
     if (disabled) return
-    setValues({})
+    const open = shown.filter(({ secret }) => !secret).map(({ id }) => [id, values[id] ?? ''])
+    setValues(Object.fromEntries(open))
     connect(values)
   }
   const input = (
@@ -54,7 +55,7 @@ export function PastedKey({ form, isBusy, disabled, connect }: PastedKeyProps) {
       <p>
         {help} {link(keyPageUrl, 'Open the page for keys')} {link(helpUrl, 'How to get one')}
       </p>
-      {(fields ?? [single]).map(input)}
+      {shown.map(input)}
       <p className={styles.note}>{safety}</p>
       <Button type="submit" tone="ink" disabled={disabled} focusableWhenDisabled>
         {isBusy ? 'Checking the key' : 'Connect'}

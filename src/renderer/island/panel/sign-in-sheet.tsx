@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { SignInForm } from '../../shared/sign-in/sign-in-form.tsx'
 import text from '../controls/text.module.css'
 import styles from './panel.module.css'
@@ -13,17 +13,14 @@ interface SignInSheetProps {
 
 /** Stays mounted while it is closed, since a sign-in may go on in the browser. */
 export function SignInSheet({ open, onSignedIn }: SignInSheetProps) {
-  const sheet = useRef<HTMLElement>(null)
   const [unreadable, setUnreadable] = useState(false)
   useEffect(() => {
     if (!open) return
-    sheet.current!.querySelector('input')?.focus({ preventScroll: true })
     // When the keychain has been unlocked since, this also signs the user in.
     window.jarn.isSessionUnreadable().then(setUnreadable, () => {})
   }, [open])
   return (
     <section
-      ref={sheet}
       className={styles.sheet}
       aria-label="Sign in"
       hidden={!open}
@@ -33,7 +30,7 @@ export function SignInSheet({ open, onSignedIn }: SignInSheetProps) {
         <p className={text.note}>
           {unreadable ? UNREADABLE_LINE : 'New here? This makes your account as well.'}
         </p>
-        <SignInForm onSignedIn={onSignedIn} />
+        <SignInForm onSignedIn={onSignedIn} takesFocus={open} />
       </div>
     </section>
   )

@@ -78,6 +78,8 @@ export function PermissionView({ card, addNotice, onClose, onSize }: PermissionV
   const { jarnIsland, jarnOnboarding } = window
   const { checking, feedback, recheck } = useRecheck(missing)
   const restart = relaunchCopy(relaunchFor)
+  // Sooner it would only end the ask that waits for the permission.
+  const offersRestart = relaunch && (missing.length === 0 || feedback?.status === 'waiting')
 
   async function openSettings(pane: PermissionPane): Promise<void> {
     const { ok } = await jarnIsland.openPermission(pane)
@@ -156,7 +158,7 @@ export function PermissionView({ card, addNotice, onClose, onSize }: PermissionV
           onAction={() => void openSettings('automation')}
         />
       )}
-      {relaunch && (
+      {offersRestart && (
         <PermissionGrant
           capability={restart.title}
           requester="Jarn"

@@ -61,6 +61,9 @@ it('offers to apply only changes that were reviewed', async () => {
   control.mockReturnValueOnce({ text: 'diff --git a/a.ts b/a.ts\n@@ -1 +1 @@\n-one\n+two\n' })
   await button('Review changes').click()
   await soon(() => document.querySelector('[data-kind="added"]')?.textContent).toContain('two')
+  // The second click of a double click on "Review changes".
+  const second = new MouseEvent('click', { detail: 2, bubbles: true, cancelable: true })
+  button('Apply changes').element().dispatchEvent(second)
   control.mockImplementationOnce(() => {
     throw new Error("Error invoking remote method 'jarn:domain:background': Error: The disk is full.")
   })

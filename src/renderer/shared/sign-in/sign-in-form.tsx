@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import type { SignInProvider } from '../../../shared/ipc/account.ts'
 import { BareButton, Button } from '../../ui/kit/controls/button.tsx'
 import { Input } from '../../ui/kit/forms/input.tsx'
 import { AppleMark, GoogleMark } from './provider-marks.tsx'
@@ -9,6 +10,8 @@ interface SignInFormProps {
   onSignedIn(email: string | null): void
   /** Called with the attempt in progress. */
   onBusy?(busy: SignInMethod | null): void
+  /** Gives the first field the keyboard. */
+  takesFocus?: boolean
 }
 
 const PROVIDERS = [
@@ -16,11 +19,23 @@ const PROVIDERS = [
   { provider: 'apple', name: 'Apple', Mark: AppleMark },
 ] as const
 
-/**
- * Signs the user in, or creates their account. A busy button is not disabled, because it would lose keyboard
- * focus; another press does nothing.
- */
-export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
+/** Signs the user in, or creates their account. Shows nothing until it knows its buttons, so that no field moves later. */
+export function SignInForm(props: SignInFormProps) {
+  const [providers, setProviders] = useState<readonly SignInProvider[]>()
+  useEffect(() => {
+    window.jarn.offeredProviders().then(setProviders, () => setProviders([]))
+  }, [])
+  return providers && <Form providers={providers} {...props} />
+}
+
+/** A busy button is not disabled, because it would lose keyboard focus; another press does nothing. */
+function Form({
+  providers,
+  onSignedIn,
+  onBusy,
+  takesFocus = false,
+}: SignInFormProps & { providers: readonly SignInProvider[] }) {
+  const form = useRef<HTMLFormElement>(null)
   // An attempt outlasts many renders, so its end calls the latest callback.
   const latest = useRef(onSignedIn)
   const [signIn] = useState(() =>
@@ -31,6 +46,7 @@ export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
   const [password, setPassword] = useState('')
   const { busy, error, note, awaitingConfirmation, resending, resetting } = state
   const inBrowser = busy === 'google' || busy === 'apple'
+  const offered = PROVIDERS.filter(({ provider }) => providers.includes(provider))
 
   useEffect(() => {
     latest.current = onSignedIn
@@ -38,9 +54,13 @@ export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
   useEffect(() => {
     onBusy?.(busy)
   }, [onBusy, busy])
+  useEffect(() => {
+    if (takesFocus) form.current!.querySelector('input')!.focus({ preventScroll: true })
+  }, [takesFocus])
 
   return (
     <form
+      ref={form}
       className={styles.form}
       noValidate
       onSubmit={(event) => {
@@ -48,45 +68,49 @@ export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
         void signIn.runPasswordAuth(email, password)
       }}
     >
-      <div className={styles.providers}>
-        {PROVIDERS.map(({ provider, name, Mark }) => (
-          <Button
-            key={provider}
-            className={styles.button}
-            aria-label={`Continue with ${name}`}
-            aria-busy={busy === provider}
-            onClick={() => void signIn.social(provider)}
-          >
-            <Mark />
-            {name}
-          </Button>
-        ))}
-      </div>
+      {offered.length > 0 && (
+        <>
+          <div className={styles.providers}>
+            {offered.map(({ provider, name, Mark }) => (
+              <Button
+                key={provider}
+                className={styles.button}
+                aria-label={`Continue with ${name}`}
+                aria-busy={busy === provider}
+                onClick={() => void signIn.social(provider)}
+              >
+                <Mark />
+                {name}
+              </Button>
+            ))}
+          </div>
 
-      <div className={inBrowser ? styles.waiting : styles.or}>
-        <p role="status">
-          {inBrowser && (
-            <>
-              <span className={styles.spinner} />
-              Finish in your browser.
-            </>
-          )}
-        </p>
-        {inBrowser ? (
-          <BareButton
-            className={styles.link}
-            onClick={({ currentTarget }) => {
-              signIn.cancelWaitingProvider()
-              // The button is removed, so focus must move elsewhere.
-              currentTarget.form?.querySelector('input')?.focus()
-            }}
-          >
-            Cancel
-          </BareButton>
-        ) : (
-          'or'
-        )}
-      </div>
+          <div className={inBrowser ? styles.waiting : styles.or}>
+            <p role="status">
+              {inBrowser && (
+                <>
+                  <span className={styles.spinner} />
+                  Finish in your browser.
+                </>
+              )}
+            </p>
+            {inBrowser ? (
+              <BareButton
+                className={styles.link}
+                onClick={({ currentTarget }) => {
+                  signIn.cancelWaitingProvider()
+                  // The button is removed, so focus must move elsewhere.
+                  currentTarget.form?.querySelector('input')?.focus()
+                }}
+              >
+                Cancel
+              </BareButton>
+            ) : (
+              'or'
+            )}
+          </div>
+        </>
+      )}
 
       <Input
         type="email"

@@ -125,7 +125,7 @@ test.each<[string, () => Promise<AuthResult>, string, string]>([
   expect(reports).toEqual(['sign_in_started google', `sign_in_failed google ${code}`])
 })
 
-test('a forgotten password is reset by e-mail', async () => {
+test('a forgotten password is reset by e-mail, or on a page in the browser', async () => {
   const answer = Promise.withResolvers<MailResult>()
   const sendPasswordReset = vi.fn(() => answer.promise)
   const { signIn } = setUp({ sendPasswordReset })
@@ -141,6 +141,12 @@ test('a forgotten password is reset by e-mail', async () => {
     note: `We sent a reset link to ${email}. Open it, then come back here.`,
     resetting: false,
   })
+
+  const { signIn: local } = setUp({ sendPasswordReset: async () => ({ ok: true, inBrowser: true }) })
+  await local.forgot(email)
+  expect(local.getState().note).toBe(
+    `If ${email} has an account on this computer, your browser opens a page where you choose a new password.`,
+  )
 
   const { signIn: offline } = setUp({ sendPasswordReset: () => Promise.reject(new Error('gone')) })
   await offline.forgot(email)
@@ -166,5 +172,5 @@ test('the link of a new account can be sent again', async () => {
 test('shows an unknown error message unchanged', () => {
   expect(formatAuthError('  The account is locked. ')).toBe('The account is locked.')
   expect(formatAuthError(' ', 'Try again.')).toBe('Try again.')
-  expect(formatAuthError()).toMatch(/^Something went wrong on our end\..* email \S+@\S+\.$/)
+  expect(formatAuthError()).toBe('Something went wrong on our end. Try again.')
 })

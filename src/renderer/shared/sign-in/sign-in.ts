@@ -1,7 +1,7 @@
 import type { AuthResult, MailResult, SignInProvider } from '../../../shared/ipc/account.ts'
 import { trackSignInFailed, trackTyped } from '../analytics/track.ts'
 import { type ResendBridge, resendConfirmationEmail } from './resend.ts'
-import { confirmWaitingNote, formatAuthError } from './wording.ts'
+import { confirmWaitingNote, formatAuthError, resetNote } from './wording.ts'
 
 export type SignInMethod = 'password' | SignInProvider
 
@@ -152,7 +152,7 @@ export function createSignIn({ bridge, onSignedIn }: SignInDeps) {
       change({
         resetting: false,
         ...(answer?.ok
-          ? { note: `We sent a reset link to ${to}. Open it, then come back here.` }
+          ? { note: resetNote(to, answer) }
           : { error: formatAuthError(answer?.error, RESET_NOT_SENT) }),
       })
     },

@@ -1,8 +1,10 @@
-// A release build supplies its support address.
-const build: Record<string, string | undefined> = (import.meta as { env?: Record<string, string> }).env ?? {}
-const JARN_SUPPORT_EMAIL = build.RENDERER_VITE_SUPPORT_EMAIL ?? 'support@jarn.example'
+import type { MailResult } from '../../../shared/ipc/account.ts'
 
-const SOMETHING_WRONG = `Something went wrong on our end. Try again, and if it keeps happening, email ${JARN_SUPPORT_EMAIL}.`
+// Only a release that has a support address names one.
+const build: Record<string, string | undefined> = (import.meta as { env?: Record<string, string> }).env ?? {}
+const supportEmail = build.RENDERER_VITE_SUPPORT_EMAIL
+
+const SOMETHING_WRONG = `Something went wrong on our end. Try again${supportEmail ? `, and if it keeps happening, email ${supportEmail}` : ''}.`
 
 /** Maps the main process's messages to the form's wording. */
 const FRIENDLIER = new Map([
@@ -33,6 +35,12 @@ export function formatAuthError(raw?: string, fallback = SOMETHING_WRONG): strin
   const text = raw?.trim()
   return text ? (FRIENDLIER.get(text) ?? text) : fallback
 }
+
+/** After "Forgot password". Without a mail, the page for a new password opens in the browser of an account's owner. */
+export const resetNote = (email: string, { inBrowser }: Pick<MailResult, 'inBrowser'>): string =>
+  inBrowser
+    ? `If ${email} has an account on this computer, your browser opens a page where you choose a new password.`
+    : `We sent a reset link to ${email}. Open it, then come back here.`
 
 /** For an account that waits for the link in its e-mail; `created` when it was made just now. */
 export function confirmWaitingNote(email: string, created: boolean): string {

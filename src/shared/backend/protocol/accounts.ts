@@ -36,10 +36,20 @@ export type OAuthGrant = z.input<typeof OAuthGrant>
 /** "/recover" */
 export const RecoverRequest = z.object({ email })
 export type RecoverRequest = z.input<typeof RecoverRequest>
+export interface RecoverReply {
+  /** No mail is sent: the service opens the page for a new password in the browser of its only user. */
+  in_browser?: true
+}
 
 /** "/resend" */
 export const ResendRequest = z.object({ type: z.literal('signup'), email })
 export type ResendRequest = z.input<typeof ResendRequest>
+
+/** "/settings" */
+export interface AuthSettings {
+  /** Whether users can sign in by "email", "google" and so on. */
+  external: Record<string, boolean>
+}
 
 /** "/user" */
 export interface AccountUser {

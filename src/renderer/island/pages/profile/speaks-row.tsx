@@ -17,7 +17,7 @@ export function SpeaksRow() {
       icon="speaker"
       tint="blue"
       title="Speak aloud"
-      about="Off, Jarn shows everything and says nothing."
+      about="When off, Jarn shows everything and says nothing."
       checked={speaks}
       onChange={change}
     />

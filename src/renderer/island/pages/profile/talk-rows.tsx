@@ -16,12 +16,14 @@ export function TalkKeysRow() {
     read: async () => (await window.jarn.getShortcut()).trigger as PttTrigger,
     write: async (next) => (await window.jarn.setShortcut(next)).trigger,
   })
+  // A tap of this key switches the capitals.
+  const opensByTap = trigger !== 'capslock'
   return (
     <SettingsRow
       icon="keyboard"
       tint="gray"
       title="Talk keys"
-      about="Hold them and speak. Jarn hears you until you let go."
+      about={`Hold them and speak. ${opensByTap ? 'A quick tap opens the field for typing.' : 'Jarn hears you until you let go.'}`}
       control={<SettingsSelect label="Talk keys" value={trigger} options={TRIGGERS} onChange={setTrigger} />}
     />
   )

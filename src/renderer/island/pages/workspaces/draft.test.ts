@@ -66,6 +66,15 @@ it('sends only what has changed', () => {
   expect(added.patch.terminals?.at(-1)).toEqual({ app: 'iTerm', cwd: '/work/garden', command: '', window: 2 })
 })
 
+it('gives a link to the browser of the workspace, and without one to whichever is open', () => {
+  const link = { type: 'add-tab', url: 'maps.test' } as const
+  const browsersOf = (saved: Partial<SavedWorkspace>) =>
+    editorReducer(draftFrom({ ...SHOP, ...saved }), link).tabs.map(({ browser }) => browser)
+  expect(browsersOf({ tabs: [] })).toEqual(['Google Chrome'])
+  expect(browsersOf({ apps: [], tabs: SHOP.tabs.slice(1) })).toEqual(['Safari', 'Safari'])
+  expect(browsersOf({ apps: [], tabs: [] })).toEqual([''])
+})
+
 it('adds no duplicate, nothing invalid and nothing beyond the limit', () => {
   const full = edited(
     ...Array.from({ length: 40 }, (_, at) => ({ type: 'add-tab', url: `${at}.test` }) as const),

@@ -59,8 +59,9 @@ function normalizeNewDir(typed: string): string {
   return /^(?:\/[\p{L}\p{N}._-]+)+$/u.test(folder) ? folder : ''
 }
 
+/** Empty for the browser that is open, or else the default one. */
 const defaultTabBrowser = ({ apps, tabs }: WorkspaceDraft): string =>
-  apps.find(({ role }) => role === 'browser')?.name ?? tabs[0]?.browser ?? 'Safari'
+  apps.find(({ role }) => role === 'browser')?.name ?? tabs[0]?.browser ?? ''
 
 const defaultTerminalApp = ({ apps, terminals }: WorkspaceDraft): string =>
   apps.find(({ role }) => role === 'terminal')?.name ?? terminals[0]?.app ?? 'Terminal'

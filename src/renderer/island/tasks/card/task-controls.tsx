@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../../ui/kit/controls/rest-of-press.ts'
 import text from '../../controls/text.module.css'
 import { backgroundTaskPrimaryAction } from '../model/card-facts.ts'
 import styles from './card.module.css'
@@ -39,7 +40,12 @@ export function BackgroundAgentControls({ task, controls, children }: Background
       </p>
       <div className={styles.buttons}>
         {primaryLabel && !(reachedSpendingLimit(task) && !canApply) && (
-          <Button tone={isMain ? 'ink' : 'quiet'} disabled={busy} onClick={runPrimary}>
+          <Button
+            tone={isMain ? 'ink' : 'quiet'}
+            disabled={busy}
+            // The first click may have put another action here, such as "Apply changes" after "Review changes".
+            onClick={(event) => isFurtherClick(event) || void runPrimary()}
+          >
             {primaryLabel}
           </Button>
         )}
