@@ -55,6 +55,15 @@ it('leads a new user through the setup, also over restarts, and runs the first a
     await jarn.run('island.html', call)
     await soon(stageText).toContain("You're in control")
   }
+
+  // A login does not bring it back, and the user does.
+  await jarn.press('Close, and set up Jarn later', 'stage.html')
+  await jarn.kill('SIGKILL')
+  await person.call('launchJarn', { args: ['--opened-at-login'] })
+  await soon(jarn.log).toContain('setup waits until the user opens it')
+  await soon(jarn.shownWindows).toEqual(['Jarn', 'Jarn island'])
+  await person.call('launchJarn', {})
+  await soon(stageText).toContain("You're in control")
   await jarn.press('Continue', 'stage.html')
 
   // Jarn becomes allowed to use the Mac when its row is dropped on the list.

@@ -95,6 +95,14 @@ it('leads the user to the Accessibility setting, once, when an act needs it', as
   await soon(jarn.shownWindows).toEqual(['Jarn', 'Jarn island'])
   await soon(jarn.island).toMatch(/^Jarn needs your permission/)
   expect(jarn.log().split('ACCESSIBILITY not granted').length).toBeGreaterThan(1)
+
+  // The card comes again for the next ask, also when the user repeats it.
+  const closeCard = () => jarn.run('island.html', 'jarnIsland.dismissPermission()')
+  await closeCard()
+  await soon(jarn.island).not.toContain('Jarn needs your permission')
+  await jarn.ask('press Send in Chat')
+  await soon(jarn.island).toContain('Jarn needs your permission')
+  await closeCard()
 })
 
 it('says at once that the microphone is refused when the user holds the keys to talk', async () => {

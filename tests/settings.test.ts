@@ -104,7 +104,11 @@ it('keeps the character hidden until its keys are pressed, whatever the account 
   await keys('ctrl+alt+j')
   await soon(current).not.toBe('none')
   // The choice also shows that the menu offers it.
+  await jarn.run('island.html', 'jarnIsland.dismiss()')
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
   await jarn.chooseInTray('Hide Jarn')
+  await soon(jarn.island).toContain('Press Control+Option+J to bring it back.')
+  await soon(jarn.shownWindows).toContain('Jarn island')
   await soon(current).toBe('none')
   await jarn.chooseInTray('Show Jarn')
   await soon(current).not.toBe('none')

@@ -11,7 +11,6 @@ import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { createKeyValueStores, type KeyValueStore } from '../storage/key-value-store.ts'
 import { createCharacterChoice } from '../surfaces/character/choice.ts'
-import { startIslandNotices } from '../surfaces/island-notices.ts'
 import { type CharacterMenuDeps, createCharacterMenu } from './character-menu.ts'
 import { createTray } from './tray.ts'
 
@@ -81,6 +80,7 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
     runEnhance,
     pasteText: vi.fn(async () => ({ ok: false, error: 'input-unavailable' })),
     isTaskRecentlyActive: () => false,
+    tell: vi.fn(),
     ...changes,
   }
   const menu = createCharacterMenu(deps)
@@ -150,7 +150,7 @@ it('starts an ask on the character, or the sign-in', async () => {
 })
 
 it('leaves an improved prompt on the clipboard when it can’t be pasted', async () => {
-  const { popUp, choose, state, runEnhance, pasteText } = setUp()
+  const { popUp, choose, state, runEnhance, pasteText, tell } = setUp()
   await popUp()
   runEnhance.mockResolvedValueOnce({ success: false, text: '' })
   await choose('Enhance from clipboard')
@@ -162,6 +162,7 @@ it('leaves an improved prompt on the clipboard when it can’t be pasted', async
   state.clipboard = ' \n'
   await choose('Enhance from clipboard')
   expect(runEnhance).toHaveBeenCalledTimes(2)
+  expect(tell).toHaveBeenLastCalledWith('The clipboard holds no text. Copy your idea first.')
 })
 
 it('keeps what the user copies while a prompt is improved, and asks a signed-out user to sign in', async () => {
@@ -180,15 +181,13 @@ it('keeps what the user copies while a prompt is improved, and asks a signed-out
 })
 
 it('hides the character and explains how to bring it back', async () => {
-  const notices = startIslandNotices(() => null)
-  notices.take(0)
-  const { popUp, choose, page } = setUp()
+  const { popUp, choose, page, tell } = setUp()
   const hide = vi.fn()
   page.onHideCharacter(hide)
   await popUp()
   await choose('Hide Jarn')
   expect(hide).toHaveBeenCalledOnce()
-  expect(notices.take(0)).toEqual([expect.stringContaining('Control+Option+J')])
+  expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Control+Option+J'))
   expect(settings.get('characterId')).toBe('none')
 })
 

@@ -8,7 +8,6 @@ import { registerDomainOn } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
 import type { CharacterChoice } from '../surfaces/character/choice.ts'
-import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { HOTKEY } from './character-keys.ts'
 import type { PttTriggers } from './shortcut-query.ts'
 
@@ -32,6 +31,8 @@ export interface CharacterMenuDeps {
   /** Pastes into the application in front. A chat would send typed text at its first line break. */
   pasteText(text: string): Promise<{ ok: boolean; error?: string }>
   isTaskRecentlyActive(): boolean
+  /** Tells the user one line, for which a closed island opens. */
+  tell(line: string): void
 }
 
 export type CharacterMenu = ReturnType<typeof createCharacterMenu>
@@ -64,7 +65,10 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
   async function enhanceFromClipboard(): Promise<void> {
     const copied = await clipboard.readText()
     const idea = copied.trim()
-    if (!idea) return
+    if (!idea) {
+      deps.tell('The clipboard holds no text. Copy your idea first.')
+      return
+    }
     const options = { style: 'detailed', includeUI: true, includeSteps: false, includeTech: false } as const
     const { success, text, error } = await deps.runEnhance({ idea, options })
     if (error === 'signed-out') {
@@ -72,7 +76,7 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
       return
     }
     if (!success || !text) {
-      postIslandNotice('That prompt could not be improved. Your text is still on the clipboard.')
+      deps.tell('That prompt could not be improved. Your text is still on the clipboard.')
       return
     }
     // The user may have copied something else during the request.
@@ -81,7 +85,7 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
     const pasted = await deps.pasteText(text)
     if (pasted.ok) return
     console.log('[jarn-desktop] enhanceFromClipboard: the paste failed:', pasted.error)
-    postIslandNotice(
+    deps.tell(
       isUnchanged
         ? 'The improved prompt is on the clipboard. Paste it where you want it.'
         : 'The improved prompt could not be pasted. Your clipboard holds what you copied meanwhile.',
@@ -92,7 +96,7 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
     deps.character.hide()
     emitDomainEvent(getCharacterWindow(), settings, 'jarn:hideCharacter')
     const keys = os.name === 'darwin' ? HOTKEY.replace('Alt', 'Option') : HOTKEY
-    postIslandNotice(`Jarn’s character is hidden. Press ${keys} to bring it back.`)
+    deps.tell(`Jarn’s character is hidden. Press ${keys} to bring it back.`)
   }
 
   /** The rows that both menus begin with; `menu` names the one that is open. */

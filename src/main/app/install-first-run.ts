@@ -1,6 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
+import { openedAtLogin } from '../setup/opened-at-login.ts'
 import type { Storage } from '../storage/install.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import type { FirstRunDeps } from './first-run.ts'
@@ -34,8 +35,9 @@ export function installFirstRun(deps: InstallFirstRunDeps) {
 
   lifecycle.onStart('first-run', async () => {
     const isOnboarded = await setup.onboardingDone().catch(() => false)
-    if (!isOnboarded) surfaces.sealIslandForSetup()
-    surfaces.openCharacter(isOnboarded)
+    const opensSetup = !isOnboarded && !openedAtLogin(platform.loginItem)
+    if (opensSetup) surfaces.sealIslandForSetup()
+    surfaces.openCharacter(!opensSetup)
     surfaces.showIsland({ reason: 'start' })
     firstRun.armFirstRun()
   })

@@ -2,6 +2,7 @@ import type { Platform } from '../../platform/platform.ts'
 import type { Account } from '../account/install.ts'
 import { signedOutOwnsPress } from '../account/sign-in-prompt.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
+import { createNoticeIsland } from '../daily/notifications/notice-island.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { Input } from '../desktop/input/install.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -80,6 +81,7 @@ function openTray(deps: MenusDeps) {
     },
     runEnhance: deps.runEnhance,
     isTaskRecentlyActive: surfaces.isGuideActive,
+    tell: createNoticeIsland(surfaces, platform.screen),
     enableMicrophone: createEnableMicrophone({
       platform,
       dialogs: surfaces.dialogs,

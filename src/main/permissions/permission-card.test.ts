@@ -180,6 +180,53 @@ test('opens System Settings from the card, and closes the card when the user ret
   expect(retry).toHaveBeenCalledOnce()
 })
 
+/** A card for an ask that could not click, with the ask waiting. */
+async function startDenied() {
+  const fake = await start({}, ['ax'])
+  const retry = vi.fn()
+  fake.surfacePermissionCard({ scope: ['ax'], relaunch: true, relaunchFor: 'ax' })
+  fake.retryAskWhenAllowed(retry)
+  return { ...fake, retry }
+}
+
+test('ends the visit to System Settings by itself once the ask that waits can go on', async () => {
+  const { pages, deny, retry, steps, island, isInSettings, run } = await startDenied()
+  await pages.island.openPermission('ax')
+  await vi.advanceTimersByTimeAsync(A_WHILE_MS)
+  expect([isInSettings(), retry.mock.calls.length]).toEqual([true, 0])
+  steps.length = 0
+  deny()
+  await vi.advanceTimersByTimeAsync(A_WHILE_MS)
+  expect(steps).toEqual(['character show', 'island show'])
+  expect([isInSettings(), island.permission]).toEqual([false, null])
+  expect(retry).toHaveBeenCalledOnce()
+  run.mockClear()
+  await vi.advanceTimersByTimeAsync(A_WHILE_MS)
+  expect(run).not.toHaveBeenCalled()
+})
+
+test.each<[string, (fake: Awaited<ReturnType<typeof startDenied>>) => unknown]>([
+  ['the user closes its card', ({ pages }) => pages.island.dismissPermission()],
+  ['another ask begins', ({ noteAskBegun }) => noteAskBegun()],
+  ['ten minutes have passed', () => vi.advanceTimersByTimeAsync(10 * A_WHILE_MS)],
+  [
+    'they have passed in System Settings',
+    async ({ pages }) => {
+      await pages.island.openPermission('ax')
+      await vi.advanceTimersByTimeAsync(10 * A_WHILE_MS)
+    },
+  ],
+])('drops the ask that waits when %s', async (_when, happens) => {
+  const fake = await startDenied()
+  await happens(fake)
+  fake.deny()
+  await vi.advanceTimersByTimeAsync(A_WHILE_MS)
+  fake.becomeActive()
+  await vi.advanceTimersByTimeAsync(A_WHILE_MS)
+  expect(fake.island.permission).toBeNull()
+  expect(fake.retry).not.toHaveBeenCalled()
+})
+
 test('ends the visit to System Settings for a card requested while the summoned island appears', async () => {
   const { surfacePermissionCard, pages, island, rows, steps, summonIsland } = await start({}, ['screen'])
   surfacePermissionCard({ scope: ['screen'] })

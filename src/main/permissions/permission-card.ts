@@ -14,6 +14,8 @@ import { DEFAULT_SCOPE, type PermissionStates } from './permission-state.ts'
 const POLL_MS = 3000
 /** A card that only suggests something closes automatically after this time. */
 const SUGGESTION_MS = 15_000
+/** After this time, the user no longer expects an ask to go on. */
+const ASK_WAITS_MS = 10 * 60_000
 const REQUIRED_ORDER: readonly PermissionId[] = ['screen', 'ax', 'mic']
 
 const SCREEN_PENDING_REASON =
@@ -114,7 +116,8 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     if (everyMs === null) return
     polling = setInterval(() => {
       // Each recheck starts a process, and only the user can grant a permission.
-      if (everyMs !== POLL_MS || !isAway(deps.power)) void recheckAndUpdate()
+      if (everyMs !== POLL_MS || !isAway(deps.power))
+        void (settingsHandoff ? recheckInSettings() : recheckAndUpdate())
     }, everyMs).unref()
   }
 
@@ -176,6 +179,19 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     }
   }
 
+  /** Whether the card asks for nothing more. */
+  function isSettled(record: CardRecord): boolean {
+    const waitsForRelaunch = record.relaunchFor === 'screen' && states.screenGrantPendingRelaunch()
+    return (
+      missingFor(record).length === 0 && !record.staleGrant && record.pageJsApp === null && !waitsForRelaunch
+    )
+  }
+
+  function finish({ retry }: CardRecord): void {
+    dismissPermissionCard()
+    void runWaiting(retry)
+  }
+
   /** Closes the card once all its permissions are granted. */
   async function recheckAndUpdate(force = false): Promise<void> {
     if (settingsHandoff || (awaitingSettingsRecheck && !force)) return
@@ -193,15 +209,23 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     if (handedOff()) return
     if (force) awaitingSettingsRecheck = false
     if (card === null || card !== record) return
+    if (isSettled(card)) finish(card)
+    else present(card)
+  }
 
-    const waitsForRelaunch = card.relaunchFor === 'screen' && states.screenGrantPendingRelaunch()
-    if (missingFor(card).length > 0 || card.staleGrant || card.pageJsApp !== null || waitsForRelaunch) {
-      present(card)
+  /** Ends the visit to System Settings once the ask that waits can go on. */
+  async function recheckInSettings(): Promise<void> {
+    if (!card?.retry) {
+      poll(null)
       return
     }
-    const { retry } = card
-    dismissPermissionCard()
-    void runWaiting(retry)
+    const revision = settingsHandoffRevision
+    await states.refreshPermissionState()
+    if (!settingsHandoff || revision !== settingsHandoffRevision) return
+    if (!card?.retry || !isSettled(card) || !states.accessibilityTrusted()) return
+    settingsHandoff = false
+    runSteps('coming back from System Settings', ...comeBack.splice(0))
+    finish(card)
   }
 
   /** Ends the hand-off to System Settings. Returns true when that restored the card. */
@@ -246,7 +270,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
       settingsHandoffRevision += 1
       awaitingSettingsRecheck = true
       const revision = settingsHandoffRevision
-      poll(null)
+      poll(card?.retry ? POLL_MS : null)
       paneOpening = true
       let result: OpenedPane = { opened: false, exact: false }
       try {
@@ -281,6 +305,17 @@ export function createPermissionCard(deps: PermissionCardDeps) {
      */
     noteAskBegun(): void {
       if (card?.scope.join() === 'mic' || card?.relaunchFor === 'ax') dismissPermissionCard()
+    },
+    /** Whether the user was sent to System Settings and has not come back. */
+    isInSettings: () => settingsHandoff,
+    /** Runs `retry` once the user has allowed what an ask lacked, unless the card for it is closed before. */
+    retryAskWhenAllowed(retry: () => unknown): void {
+      if (card?.relaunchFor !== 'ax') return
+      card.retry = retry
+      if (settingsHandoff) poll(POLL_MS)
+      setTimeout(() => {
+        if (card?.retry === retry) card.retry = undefined
+      }, ASK_WAITS_MS).unref()
     },
     surfaceMicPermissionCard: () => surfacePermissionCard({ scope: ['mic'], reason: MIC_REASON }),
     /** The system says that the microphone is granted, and this process still doesn't get it. */

@@ -12,9 +12,16 @@ interface Given {
   system?: SystemName
   returning?: boolean
   active?: boolean
+  atLogin?: boolean
 }
 
-function setUp({ stored = {}, system = 'darwin', returning = false, active = false }: Given) {
+function setUp({
+  stored = {},
+  system = 'darwin',
+  returning = false,
+  active = false,
+  atLogin = false,
+}: Given) {
   const values = new Map(Object.entries(stored))
   const settings = {
     get: (key: string) => values.get(key),
@@ -30,6 +37,7 @@ function setUp({ stored = {}, system = 'darwin', returning = false, active = fal
     progress,
     returningAtFirstRun: vi.fn(async () => ({ returning, reason: 'used_desktop_before' })),
     completeAsReturning: vi.fn(async () => {}),
+    openedAtLogin: () => atLogin,
     isActive: () => liveSetup.getLiveSetupState().active,
     start: () => void liveSetup.startLiveSetup(),
     openStage: vi.fn(),
@@ -48,6 +56,9 @@ test.each<[FirstRunCause, Given, string, { opens?: boolean; completes?: boolean 
   ['request', { returning: true }, 'wizard', { completes: true }],
   ['launch', { system: 'linux' }, 'wizard', {}],
   ['request', {}, 'stage', { opens: true }],
+  ['launch', { atLogin: true }, 'none', {}],
+  ['request', { atLogin: true }, 'stage', { opens: true }],
+  ['launch', { atLogin: true, returning: true }, 'none', { completes: true }],
 ])('at %s with %j the plan is %s', async (why, given, kind, { opens = false, completes = false }) => {
   const { runFirstRun, openStage, completeAsReturning } = setUp(given)
   expect(await runFirstRun(why)).toEqual({ kind })

@@ -16,6 +16,7 @@ interface FirstRunDeps {
   system: SystemName
   progress: Progress
   isActive(): boolean
+  openedAtLogin(): boolean
   start(): void
   returningAtFirstRun(): Promise<ReturningVerdict>
   completeAsReturning(reason: string, at: FirstRunCause): Promise<unknown>
@@ -55,6 +56,10 @@ export function createFirstRun(deps: FirstRunDeps) {
         .completeAsReturning(verdict.reason, why)
         .catch((error) => console.warn('[jarn-setup] completing setup for an existing user failed:', error))
       return { kind: why === 'launch' ? 'none' : 'wizard' }
+    }
+    if (why === 'launch' && deps.openedAtLogin()) {
+      console.log('[jarn-setup] a login has started Jarn: setup waits until the user opens it')
+      return { kind: 'none' }
     }
     if (!hasStage) return { kind: 'wizard' }
     // Another call may have started it meanwhile.

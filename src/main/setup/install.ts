@@ -21,6 +21,7 @@ import { defaultStarterContextProbe, type ProbeDeps } from './context-chips/prob
 import { createEndings } from './endings.ts'
 import { createFirstRun } from './first-run.ts'
 import { createSetupNotch } from './notch.ts'
+import { openedAtLogin } from './opened-at-login.ts'
 import { createReturningAccount } from './returning-account.ts'
 import { createSceneJump } from './scene-jump.ts'
 import { registerSetupOps } from './setup-ops.ts'
@@ -132,6 +133,7 @@ export function installSetup(deps: SetupDeps) {
     returningAtFirstRun: returningAccount.returningAtFirstRun,
     completeAsReturning: (reason, at) => endings.completeOnboarding({ reason, at }),
     isActive: isSetupActive,
+    openedAtLogin: () => openedAtLogin(platform.loginItem),
     start() {
       // A user who chose to have no character during this setup keeps that choice.
       if (!progress.characterPicked()) character.bringBack()

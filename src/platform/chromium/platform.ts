@@ -3,6 +3,7 @@ import build from '../../../package.json' with { type: 'json' }
 import type { ApplicationEvents } from '../application.ts'
 import { filePickerOf } from '../file-picker.ts'
 import type { Platform } from '../platform.ts'
+import { OPENED_AT_LOGIN } from '../relaunch-arguments.ts'
 import { createApplication } from './application.ts'
 import { createClipboard } from './clipboard.ts'
 import { createEvents } from './events.ts'
@@ -87,7 +88,10 @@ function assemble(mac: Mac, joined: Promise<void>, settings: Settings): Platform
     shortcuts: createShortcuts(mac),
     power: createPower(mac),
     loginItem: {
-      read: () => ({ openAtLogin: mac.state.openAtLogin, wasOpenedAtLogin: false }),
+      read: () => ({
+        openAtLogin: mac.state.openAtLogin,
+        wasOpenedAtLogin: process.argv.includes(OPENED_AT_LOGIN),
+      }),
       write(on) {
         mac.state.openAtLogin = on
         mac.tell('setOpenAtLogin', { on })

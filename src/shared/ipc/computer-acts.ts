@@ -128,6 +128,7 @@ export interface TaskFocusPinRequest {
   undoOpen?: { app: string; pin: number }
   /** Starts a run. */
   ask?: string
+  askId?: string
   route?: string
   meansSurface?: string
   apps?: string[]

@@ -3,6 +3,7 @@ import type { Outflows } from '../../safety/outflow/outflows.ts'
 import type { ActionLog } from '../loop/action-log/action-log.ts'
 import type { AgentDeps } from './agent-deps.ts'
 import type { AskHook } from './base/deps.ts'
+import { deniedAskHook } from './live/denied-ask.ts'
 import { firstUsesHook } from './live/first-uses.ts'
 import type { AskFootprints } from './live/footprints.ts'
 import type { LiveServices } from './live/live-services.ts'
@@ -22,6 +23,7 @@ type HookAreas = Pick<
   | 'lifecycle'
   | 'world'
   | 'surfaces'
+  | 'permissions'
   | 'input'
   | 'perception'
   | 'accessibility'
@@ -95,6 +97,10 @@ export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
     },
     takeAttachments,
     pageWatchHook(areas.surfaces, parts.stopActive),
+    deniedAskHook(areas, {
+      log: parts.log,
+      hasAttachments: (id) => planner.attachments.of(id) !== undefined,
+    }),
     { prewarm: planner.prewarm, heard: planner.prewarm },
     firstUsesHook(),
     refreshSituation,

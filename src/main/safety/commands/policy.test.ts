@@ -28,6 +28,8 @@ for (const [path, text] of Object.entries({
   'home/project/escape.diff': '--- a/../x\n+++ b/../x\n',
   'home/project/config/database.yml': 'adapter: sqlite3',
   'home/Documents/Private/pin.txt': '',
+  'home/Documents/plans.txt': '',
+  'home/Downloads/plans.txt': '',
   'tmp/x': '',
 })) {
   mkdirSync(dirname(join(root, path)), { recursive: true })
@@ -743,6 +745,36 @@ it('asks before perl gets a file whose name starts a program', () => {
   writeFileSync(file, '')
   expect(verdictOf()).toBe('ask')
   rmSync(file)
+})
+
+describe("in the user's folders", () => {
+  const atHome = { workspace: home, guardWorkspaceSecrets: true }
+  const sorted = (pdfs: string, move: string) =>
+    `for f in *; do case "$f" in *.pdf) d=${pdfs};; *) d=Other;; esac; mkdir -p "$d"; ${move}; done`
+
+  it.each([
+    'cd ~/Downloads && mv -n *.pdf Documents/',
+    'mkdir -p ~/Downloads/PDFs && mv ~/Downloads/*.pdf ~/Downloads/PDFs',
+    'for f in ~/Downloads/*.pdf; do mv "$f" ~/Documents/; done',
+    `cd ~/Downloads && ${sorted('PDFs', 'mv -n "$f" "$d/"')}`,
+    'for f in ~/Downloads/*; do if [ -d "$f" ]; then d=~/Documents; else d=~/Desktop; fi; mv -n "$f" "$d/"; done',
+  ])('asks before it tidies up with %j', (line) =>
+    expect(judge(line, atHome)).toMatchObject({ verdict: 'ask' }),
+  )
+
+  it.each([
+    ...['~/.Trash/', '~/Library/', '/tmp/', '/etc/', '~/Documents/.old/', '~/Desktop/Mail.app/', '"$X/"'].map(
+      (folder) => `mv -n ~/Downloads/*.pdf ${folder}`,
+    ),
+    // Each file would replace the one before.
+    'for f in ~/Downloads/*.pdf; do mv "$f" ~/Documents/new; done',
+    'for f in ~/Downloads/*.pdf; do mv "$f" ~/Documents/$(date +%F).pdf; done',
+    'mv ~/Downloads/*.txt ~/Documents/',
+    'mv ~/* ~/Documents/',
+    'cd ~/Downloads && rm *.pdf',
+    `cd ~/Downloads && ${sorted('~/.Trash', 'mv -n "$f" "$d/"')}`,
+    `cd ~/Downloads && ${sorted('PDFs', 'rm -rf "$d/"')}`,
+  ])('refuses %j', (line) => expect(judge(line, atHome)).toMatchObject({ verdict: 'refuse' }))
 })
 
 it("asks before any deletion when the workspace is the user's home folder", () => {

@@ -100,6 +100,7 @@ export function createActTable(desktop: Desktop, checks: Checks, showActivity: S
     screenshotFrame: () => run.memory.current()?.capture?.displayBounds ?? null,
     zoom: executor.zoom,
     inputRefusal,
+    mayAct: (reason) => run.mayAct(reason),
     terminalTabDone: checks.terminal.terminalTabDone,
     prepareInput: desktop.guards.keepSystemModalRead,
     async noteInput(action, text) {

@@ -53,6 +53,8 @@ export interface ComputerAct {
    * and protected paths. For a "click", `text` is the control's label. Null means that the input may be sent.
    */
   inputRefusal(action: string, text: string): Promise<ExecActionResult | null>
+  /** Whether macOS lets Jarn click and type. If not, the user is led to the setting, once for each ask. */
+  mayAct(reason: string): boolean
   /** Whether the terminal's front tab is back at its shell. Null when that can't be told. */
   terminalTabDone(app: string): Promise<boolean | null>
   /** Input is about to follow. Until the signal aborts, the slow reads of its checks are kept current. */

@@ -32,6 +32,8 @@ export function createRunState({ platform, apps, windows, perception, accessibil
     consents: createDangerConsents(),
     /** Empty outside a run. */
     ask: '',
+    /** The user may ask the same twice. */
+    askId: '',
     taskWindow: null as TaskWindow | null,
     /** When the run's last input began; 0 before the first. */
     lastActionAt: 0,
@@ -44,8 +46,8 @@ export function createRunState({ platform, apps, windows, perception, accessibil
     /** Whether macOS lets Jarn click and type. If not, the user is led to the setting, once for each ask. */
     mayAct(reason: string): boolean {
       if (permissions.accessibilityTrusted()) return true
-      if (ledInAsk !== this.ask) permissions.checkAccessibility(reason)
-      ledInAsk = this.ask
+      if (ledInAsk !== this.askId) permissions.checkAccessibility(reason)
+      ledInAsk = this.askId
       return false
     },
     readFront: () => apps.getFrontmostAppInfo({ quiet: true }),

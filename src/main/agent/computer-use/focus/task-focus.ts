@@ -33,11 +33,11 @@ export function createTaskFocus(
   const isMac = () => platform.os.name === 'darwin'
   const log = (line: string) => console.log(`[jarn-focus] task pin: ${line}`)
 
-  function crossRunBoundary(reason: string, ask: string): void {
+  function crossRunBoundary(reason: string, ask: string, askId = ask): void {
     helper.cancelQueuedInput(reason)
     void input.releaseTrackedInputsBestEffort()
     run.consents.clear()
-    Object.assign(run, { ask, taskWindow: null, observedFront: null, lastActionAt: 0 })
+    Object.assign(run, { ask, askId, taskWindow: null, observedFront: null, lastActionAt: 0 })
   }
 
   function endRun(): void {
@@ -49,8 +49,11 @@ export function createTaskFocus(
     apps.focusGuard.disarm(GUARD_HOLD)
   }
 
-  async function startRun(ask: string, { route, meansSurface, apps: known }: JsonObject): Promise<void> {
-    crossRunBoundary('new ask', ask)
+  async function startRun(
+    ask: string,
+    { askId, route, meansSurface, apps: known }: JsonObject,
+  ): Promise<void> {
+    crossRunBoundary('new ask', ask, textOr(askId, undefined))
     if (!apps.focusGuard.holding(GUARD_HOLD)) apps.focusGuard.arm(GUARD_HOLD)
     onRunStart()
     desktop.appScripts.newRun()

@@ -10,7 +10,7 @@ const CAPTURE_RETRY_MS = 200
 const DIALOG_WAIT_MS = 45_000
 const DIALOG_POLL_MS = 400
 
-const DENIED = {
+export const DENIED = {
   screen: {
     error: 'screen_denied',
     summary: 'Screen Recording is off for Jarn, so it can’t see the screen.',

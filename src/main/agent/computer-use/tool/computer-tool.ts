@@ -10,9 +10,11 @@ import { type CloseTabsResult, closeTabsText } from '../../loop/os/close-tabs.ts
 import type { LoopTool, StepTrace, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { HandsGateStep, HandsRequest } from '../../tools/hands-contract.ts'
 import { handsResultToReceipt } from '../../tools/hands-receipt.ts'
+import type { ComputerAct } from '../executor/computer-act.ts'
 import { type DialogFileRequest, parseDialogFileInput } from '../file-dialogs/request.ts'
 import type { MainHands } from '../hands/main-hands.ts'
 import type { HandsProgress } from '../hands/run.ts'
+import { DENIED } from '../hands/show-screen.ts'
 import type { KeysDeps } from '../keys/deps.ts'
 import { parseActions } from '../keys/grammar/parse.ts'
 import type { KeysAction } from '../keys/grammar/records.ts'
@@ -37,6 +39,7 @@ const SWITCHED_OFF: ToolReceipt = {
 export interface ComputerToolDeps extends FrontWindowDeps {
   /** False while the user has switched clicking and typing off. */
   mayUseApps(): boolean
+  mayAct: ComputerAct['mayAct']
   /** Resolves to null when none of the ids is a tab. */
   closeTabs(ids: readonly string[], signal: AbortSignal): Promise<CloseTabsResult | null>
   /** Keeps the screenshots of one step on disk. */
@@ -115,8 +118,8 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
     const planned = gateStepOf(context, JSON.stringify(actions))
     planned.message ||= longestText(actions)
     const gateStep = skill && isCommitEffect(effect) ? { ...planned, effect } : planned
-    const result = await deps.gateStep(context, gateStep, () =>
-      runKeys(actions, keys, {
+    const result = await deps.gateStep(context, gateStep, async () => {
+      const ran = await runKeys(actions, keys, {
         effect,
         signal,
         recipient: recipientOf(gateStep.destination),
@@ -124,8 +127,12 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
         confirm: confirm && (async (question) => (await confirm(question)) === true),
         composes: skill?.verb.composes,
         never: skill?.verb.never,
-      }),
-    )
+      })
+      const failed = ran.stopped && !signal.aborted ? actions[ran.stopped.at] : undefined
+      // A download needs no permission.
+      return failed && !('wait_download' in failed) && !deps.mayAct('keys') ? null : ran
+    })
+    if (!result) return { ok: false, error: DENIED.input.error, out: DENIED.input.summary }
     const { stopped, trace, downloadedPath, pressed } = result
     const draft = stopped?.draft && { text: stopped.draft, app: (await keys.desktop.front())?.name ?? '' }
     const data = presentFields({ downloadedPath, unread: !trace.at(-1)?.expect?.pass, draft, pressed })

@@ -156,7 +156,7 @@ export function createLiveComputer(
     beginGate(context, step)
     const gated = loopGate.current()
     try {
-      await computerAct.taskFocusPin({ ask: situation.ask.said, app: appName, opened })
+      await computerAct.taskFocusPin({ ask: situation.ask.said, askId: ask_id, app: appName, opened })
       return await run(appName ? { appName } : undefined)
     } finally {
       const isStillOpen = loopGate.current() === gated
@@ -167,6 +167,7 @@ export function createLiveComputer(
 
   const tool = computerTool({
     mayUseApps: axControlAllowed,
+    mayAct: computerAct.mayAct,
     focus,
     async frontIs(id) {
       const app = appOf(id)

@@ -18,6 +18,7 @@ it.each([
   ],
   [['Grok'], [visits('https://claude.ai', 20)], 'proceed with their primary tool (Grok)'],
   [[], [visits('https://notclaude.ai', 20)], 'AI chat work: nothing fits'],
+  [[], [], 'script): nothing fits. Write a single page with `files` and open it'],
 ])('with the apps %j and the visits %j it says "%s"', (apps, history, line) => {
   expect(renderAiEnv(buildAiEnv(apps, [], history), [], NOW)).toContain(line)
 })

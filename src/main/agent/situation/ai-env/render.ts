@@ -7,6 +7,10 @@ const DAY_MS = 86_400_000
 const DELIBERATE_VISITS = 3
 const CELLS_MAX = 6
 
+const NO_MAKER =
+  'nothing fits. Write a single page with `files` and open it, without asking; only for more, ask which tool they want (set one up: Claude Code, Codex, Cursor or Lovable)'
+const NO_CHAT = 'nothing fits; ask which tool they want (none found; their browser to the one they name)'
+
 const ROLE_LABEL: Record<AiRole, string> = {
   'coding-agent': 'coding agents',
   ide: 'editors',
@@ -31,7 +35,7 @@ function cell({ name, app, cli, web, last }: AiToolUse, now: number): string {
 function pickLine(candidates: readonly AiToolUse[], now: number, none: string): string {
   const tools = byUse(candidates, now)
   const [first, second] = tools
-  if (!first) return `nothing fits; ask which tool they want (${none})`
+  if (!first) return none
   if (!second) return `${first.name}, their only fitting tool: use it`
   const top = scoreOfUse(first, now)
   if (top >= 2.5 * scoreOfUse(second, now))
@@ -64,8 +68,8 @@ export function renderAiEnv(
   const makers = used.filter((tool) => tool.roles.some((role) => role !== 'chat'))
   const quoted = said.map((text) => `"${text}"`).join(' ')
   lines.push(
-    `making software (site, app, game, script): ${pickLine(makers, now, 'set one up: Claude Code, Codex, Cursor or Lovable')}`,
-    `AI chat work: ${pickLine(withRole('chat'), now, 'none found; their browser to the one they name')}`,
+    `making software (site, app, game, script): ${pickLine(makers, now, NO_MAKER)}`,
+    `AI chat work: ${pickLine(withRole('chat'), now, NO_CHAT)}`,
     `the user said: ${quoted || 'nothing yet about which tool they want for what'}`,
   )
   while (lines.length > 1 && Buffer.byteLength(lines.join('\n')) > limit) lines.splice(-2, 1)

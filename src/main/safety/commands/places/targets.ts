@@ -139,6 +139,8 @@ interface Removal {
   what?: string
   /** A link at the end of a path is removed itself, not what it points to. */
   linkItself?: boolean
+  /** The user finds the files again, so that they may be asked about many at once. */
+  staysInSight?: boolean
   /** Targets in which "*" and "[id]" stood in quotes, so that the shell leaves them as they are. */
   literal?: readonly string[]
 }
@@ -172,7 +174,7 @@ function matchesOwnFiles(path: string, followLast: boolean, where: Where): boole
 
 function removeTarget(
   target: string,
-  { recursive, what = 'deletes', linkItself, literal = [] }: Removal,
+  { recursive, what = 'deletes', linkItself, staysInSight, literal = [] }: Removal,
   where: Where,
 ): Verdict {
   const { context } = where
@@ -199,7 +201,7 @@ function removeTarget(
   const harmless = context.workspace === context.home ? ask(`${what} your own files (${target})`) : allow()
   if (isRegenerable(relative(workspace, real)) || isIgnoredBuild(relative(workspace, real), context))
     return context.workspace === context.home && isInProject(real, context) ? allow() : harmless
-  if (globs) return inBulk
+  if (globs) return staysInSight ? ask(inBulk.reason) : inBulk
   if (isMadeByTask(real, where)) return allow()
   const { disk } = context
   const isMissing = /\.\w+$/.test(real) && !disk.exists(real) && disk.written().length === 0

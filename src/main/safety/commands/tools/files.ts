@@ -1,6 +1,7 @@
 import { basename, dirname, join } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { expandGlob } from '../places/glob.ts'
+import { onlyTidies } from '../places/in-sight.ts'
 import { GLOB, placeOf, resolvePath } from '../places/place.ts'
 import {
   copyDestination,
@@ -82,12 +83,19 @@ const copy: Rule = (call) => {
     const staysInside =
       placeOf(value, call) === 'workspace' || (!!call.state.scriptFolder && !resolvePath(value, call))
     const isCopy = call.context.workspace !== call.context.home
+    const earlier = call.commands.slice(0, call.index)
+    const staysInSight = onlyTidies({ ...call, sources, named, target: value, earlier })
     const moved = sources.map((source) =>
       isCopy && staysInside && placeOf(source, call) === 'workspace'
         ? allow()
         : removal(
             [source],
-            { recursive: !staysInside && isFolder(source, call), what: 'moves', linkItself: true },
+            {
+              recursive: !staysInside && isFolder(source, call),
+              what: 'moves',
+              linkItself: true,
+              staysInSight,
+            },
             call,
           ),
     )

@@ -1,5 +1,6 @@
 import { basename, dirname, resolve } from 'node:path'
 import type { PolicyState, Setting } from '../context.ts'
+import { isInSight } from '../places/in-sight.ts'
 import { GLOB, resolvePath } from '../places/place.ts'
 import { topLevelOf } from '../places/repository.ts'
 import { parse, type SimpleCommand } from '../shell/parse.ts'
@@ -340,8 +341,28 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       return null
     }
 
-    function followed(word: ShellWord): ShellWord[] {
-      const values = word.dynamic ? valuesOf(word, index)?.filter(Boolean) : undefined
+    /**
+     * Where each branch sets "d", "$d/" is not the root folder. The value that it would have without them is left out if all
+     * others lie in folders of the user.
+     */
+    function withoutUnset(values: string[], word: ShellWord): string[] {
+      const [name] = /^\$(?:\w+|\{\w+\})(?=\/)/.exec(word.value) ?? []
+      if (!name) return values
+      const rest = word.value.slice(name.length)
+      const unset = valuesOf({ ...word, value: rest, dynamic: rest.includes('$') }, index)
+      const set = values.filter((value) => !unset?.includes(value))
+      const folders = otherFolders().map((cwd) => ({ state: { ...state, cwd, cwdUnknown: false }, context }))
+      const areInSight = set.every((value) =>
+        folders.every((from) =>
+          isInSight(resolvePath(GLOB.test(value) ? dirname(value) : value, from), context),
+        ),
+      )
+      return set.length > 0 && areInSight ? set : values
+    }
+
+    function followed(word: ShellWord, command?: string): ShellWord[] {
+      const found = word.dynamic ? valuesOf(word, index)?.filter(Boolean) : undefined
+      const values = found && /^(?:mv|mkdir)$/.test(command ?? '') ? withoutUnset(found, word) : found
       if (!values?.length) return [word]
       const texts = word.undivided
         ? values
@@ -376,7 +397,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       return {
         ...simple,
         words: TAKE_FILES.has(command)
-          ? simple.words.flatMap((word, position) => (position === 0 ? word : followed(word)))
+          ? simple.words.flatMap((word, position) => (position === 0 ? word : followed(word, command)))
           : /^(?:curl|wget)$/.test(command)
             ? simple.words.flatMap((word) =>
                 namesOwnServer(word)

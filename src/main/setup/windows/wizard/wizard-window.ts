@@ -11,6 +11,7 @@ import type { OverlayCanvas } from '../../../surfaces/overlay/canvas.ts'
 import { ownPageAddress } from '../../../surfaces/own-page.ts'
 import type { PageGuard } from '../../../surfaces/page-guard.ts'
 import { centerOf } from '../../../surfaces/rectangles.ts'
+import { openedAtLogin } from '../../opened-at-login.ts'
 import { type PageFailure, type RevealReason, revealAndRetry } from '../reveal-and-retry.ts'
 import { planExitFlight } from './exit-flight.ts'
 
@@ -58,19 +59,11 @@ export function createWizard(deps: WizardDeps) {
     }
   }
 
-  function wasOpenedAtLogin(): boolean {
-    try {
-      return platform.loginItem.read().wasOpenedAtLogin
-    } catch {
-      return false
-    }
-  }
-
   /** A user whose computer has just started keeps the app in front that they turned to. */
   function reveal(window: AppWindow, why: RevealReason): void {
     window.show()
     window.moveToTop()
-    const atLogin = wasOpenedAtLogin()
+    const atLogin = openedAtLogin(platform.loginItem)
     if (!atLogin) application.focus()
     window.focus()
     console.log(
