@@ -8,3 +8,11 @@ it.each(['white', 'black'])('shows a %s logo on transparent ground', async (colo
   const [grey] = (await sharp(picture!.data).stats()).channels
   expect(grey!.max - grey!.min).toBeGreaterThan(40)
 })
+
+it('shows what there is of a photo whose download broke off', async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const
+  const photo = sharp({ create: { width: 400, height: 300, channels: 3, background: 'black', noise } })
+  const bytes = await photo.jpeg().toBuffer()
+  expect(await shrunkPicture(bytes.subarray(0, bytes.length / 2))).toMatchObject({ width: 400, height: 300 })
+  expect(await shrunkPicture(bytes.subarray(0, 20))).toBeNull()
+})

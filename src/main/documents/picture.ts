@@ -42,7 +42,8 @@ export async function shrunkPicture(bytes: Buffer): Promise<Picture | null> {
   const { default: sharp } = await import('sharp')
   try {
     const { data: pixels, raw } = isHeic(bytes) ? await decodedHeic(bytes) : { data: bytes }
-    const { data, info } = await sharp(pixels, { raw })
+    // Some phones write JPEGs with small faults, and a download may have broken off. What is there is shown.
+    const { data, info } = await sharp(pixels, { raw, failOn: 'none' })
       .rotate()
       .resize(LONG_EDGE, LONG_EDGE, { fit: 'inside', withoutEnlargement: true })
       .flatten({ background: BEHIND_TRANSPARENT })

@@ -46,7 +46,7 @@ const KINDS: [EvidenceKind, ...RegExp[]][] = [
   [
     'git-history',
     /\b(?:git|commits?|repo(?:sitory)?|releases?|ship(?:ped)?|changed?|work(?:ed|ing) on)\b/i,
-    /\b(?:history|timeline|last|latest|recent|when|what (?:did|have)|worked on)\b/i,
+    /\b(?:history|timeline|last|latest|recent|when (?:did|was|were|have|has)|what (?:did|have)|worked on)\b/i,
   ],
   ['git-history', /\b(?:recent|past) work (?:history|timeline)\b/i],
 ]

@@ -2,11 +2,13 @@ import type { BrowserContext, LaunchOptions } from 'playwright-core'
 import type { Rectangle } from '../../../platform/screen.ts'
 import { parseJson } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { endLeftBrowser } from './end-left-browser.ts'
 
 export const VIEWPORT = { width: 1280, height: 800 }
 
 const LAUNCH_TIMEOUT_MS = 30_000
 const NOT_INSTALLED = "Executable doesn't exist"
+const IN_USE = 'profile is already in use'
 const QUIET = ['--disable-sync', '--no-first-run', '--no-default-browser-check']
 /** A window needs them on Linux. */
 const DISPLAY_VARIABLES = ['DISPLAY', 'WAYLAND_DISPLAY', 'XAUTHORITY', 'XDG_RUNTIME_DIR']
@@ -90,6 +92,8 @@ export function createChromiumLauncher(deps: LaunchDeps): LaunchChromium {
     try {
       return await launch()
     } catch (error) {
+      // The browser of a sign-in by hand goes on when Jarn crashes, on macOS even without a window.
+      if (messageOf(error).includes(IN_USE) && (await endLeftBrowser(profileFolder))) return launch()
       if (program || !messageOf(error).includes(NOT_INSTALLED)) throw error
     }
     await install(signal)

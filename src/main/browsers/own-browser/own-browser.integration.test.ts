@@ -104,6 +104,21 @@ it('is free again when the browser of a sign-in by hand ends, and starts none fo
   await expect(host.acquire('two')).resolves.toBeDefined()
 })
 
+it('starts although the browser of a sign-in by hand has outlived Jarn', async () => {
+  const profileFolder = tempFolder()
+  const homes = vi.fn()
+  server.on('request', ({ url, headers }) => url === '/home' && homes(headers.cookie))
+  const url = `${site()}/enter`
+  const left = await startByHandForTests({ profileFolder, window: 'anywhere', url, isCanceled: () => false })
+  await soon(() => homes.mock.calls).toEqual([['user=Ada']])
+  const context = await launchForTests({ profileFolder })
+  onTestFinished(() => context.close())
+  await left.ended
+  const page = await context.newPage()
+  await page.goto(site())
+  expect(await page.textContent('body')).toBe('Hello user=Ada')
+})
+
 it('leaves no window on the screen when the task ends while the browser starts', async () => {
   const { host, launch } = startHost()
   const shown = expect(host.beginSignIn('one', site())).rejects.toThrow('canceled')

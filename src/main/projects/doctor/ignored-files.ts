@@ -32,13 +32,20 @@ export async function keepIgnoredFiles(git: DoctorGit, root: string): Promise<vo
       await cp(join(root, path), join(folder, path), COPIED)
 }
 
+async function filesIn(folder: string): Promise<string[]> {
+  const rows = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
+  return rows
+    .filter((row) => !row.isDirectory())
+    .map((row) => relative(folder, join(row.parentPath, row.name)).replaceAll(sep, '/'))
+}
+
+export const keptFiles = async (git: DoctorGit, root: string): Promise<string[]> =>
+  filesIn(await keptFolder(git, root))
+
 /** Puts the kept files back after the rebase, except those that the user has written since. */
 export async function putBackIgnoredFiles(git: DoctorGit, root: string): Promise<void> {
   const folder = await keptFolder(git, root)
-  const rows = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
-  const paths = rows
-    .filter((row) => !row.isDirectory())
-    .map((row) => relative(folder, join(row.parentPath, row.name)).replaceAll(sep, '/'))
+  const paths = await filesIn(folder)
   if (paths.length === 0) return
   const tracked = new Set(namesIn(await git.run(root, ['ls-files', '-z', '--', ...paths], LITERAL)))
   const edited = new Set(namesIn(await git.run(root, ['diff', ...NAMES, '--', ...paths], LITERAL)))

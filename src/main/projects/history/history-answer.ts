@@ -18,10 +18,11 @@ const GH_TIMEOUT_MS = 8000
 /** A GraphQL request that begins with "mutation" would change something. */
 const isQuery = ([, , , text]: readonly string[]): boolean => text?.startsWith('query=query(') === true
 const OWN_WORK = phrase`
-  (?:\b(?:i|we)(?:'ve)? (?:\w+ ){0,3}(?:work(?:ed|ing)? on|committed|commit)|\b(?:what|which)\b.*\b(?:i|we)(?:'ve)? (?:\w+ ){0,3}ship(?:ped)?|
+  (?:\b(?:i|we)(?:'ve)? (?:\w+ ){0,3}(?:committed|commit)|\bwhat (?:\w+ )?(?:i|we)(?:'ve)? (?:\w+ ){0,3}(?:work(?:ed|ing)? on|ship(?:ped)?)|
   \b(?:my|our) (?:\w+ ){0,2}commits?|\b(?:my|our|recent|past) work (?:history|timeline))\b`
 /** "Change" and "release" alone may be about anything. */
-const ABOUT_CODE = /\b(?:git|commits?(?! to\b)|repo(?:sitory|sitories)?|codebase|branch)\b/i
+const ABOUT_CODE =
+  /\b(?:git (?:history|timeline|log)|commits?(?! to\b)|repo(?:sitory|sitories)?|codebase|branch)\b/i
 
 /**
  * The user asks about their work, not about one project. "What did we ship to customers?" and "What was I working on in

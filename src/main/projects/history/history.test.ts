@@ -118,6 +118,10 @@ it.each([
   ['What was I working on in Word last week?', false],
   ['What did we ship to customers last week?', false],
   ['When did we last commit to a lease?', false],
+  ['Which orders did we ship last week?', false],
+  ['Have I worked on the report recently?', false],
+  ['When should I use git rebase, and when git merge?', false],
+  ["What's the latest version of git?", false],
   ['When was the last audit?', false],
 ])('answers "%s" from the only open project: %s', async (text, isAnswered) => {
   const { home, root } = openShop()

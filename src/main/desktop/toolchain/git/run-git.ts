@@ -57,7 +57,7 @@ const READS_OBJECTS =
   'branch cat-file commit-tree config for-each-ref hash-object init log ls-tree merge-base merge-file rev-list rev-parse show symbolic-ref update-ref var version'
 // "write-tree" saves the index, for which git reads the files that changed just before it.
 const READS_FILES =
-  'add apply check-ignore checkout checkout-index commit diff ls-files read-tree reset rm status switch update-index worktree write-tree'
+  'add apply check-ignore checkout checkout-index commit diff ls-files read-tree reset restore rm status switch update-index worktree write-tree'
 /** The settings by which each command could still start a program. For any other command, all of them count. */
 const STARTERS = new Map<string, readonly RegExp[]>([
   ...READS_OBJECTS.split(' ').map((name) => [name, []] as const),

@@ -212,7 +212,9 @@ export const pullRebase: Repair = async (context) => {
   const isRefused = inTheWay.length > 0 || obstacle(error) !== undefined
   const isBroken = mergeAutostash !== undefined && (after.inProgress || mergeAutostash || !isRefused)
   if (isBroken) {
-    const broken = { operation: after.inProgress, mergeAutostash, backup }
+    const { stagedCount, dirtyCount } = context.before
+    const hadEdits = stagedCount + dirtyCount > 0
+    const broken = { error, operation: after.inProgress, mergeAutostash, hadEdits, backup }
     try {
       await takeBackPull(context.git, context.root, broken, await joinOptions(context))
     } catch (undoError) {

@@ -255,7 +255,7 @@ it.each([
 )
 
 /** Git LFS is set up like this, and can't get a file when its quota is used up. */
-const FAILING_FILTER = '[filter "big"]\n\tclean = cat\n\tsmudge = false\n\trequired = true\n'
+const FAILING_FILTER = '[filter "big"]\n\tclean = cat\n\tsmudge = grep -v art\n\trequired = true\n'
 
 it.each<[name: string, hasMerge: boolean, edits: Record<string, string>]>([
   ['a rebase', false, { 'a.txt': 'unsaved\n', 'new.txt': 'mine\n' }],
@@ -265,8 +265,8 @@ it.each<[name: string, hasMerge: boolean, edits: Record<string, string>]>([
   ['a merge without edits', true, {}],
   ['a merge over a staged file', true, { 'a.txt': 'unsaved\n', 'added.txt': 'mine\n' }],
 ])('brings every file back when %s cannot write a file', async (_name, hasMerge, edits) => {
-  const { home, root, git, doctor, createColleague } = createPractice({
-    ...{ 'a.txt': 'a\n', 'b.txt': 'b\n', 'c.txt': 'c\n' },
+  const { home, root, git, doctor, commit, createColleague } = createPractice({
+    ...{ 'a.txt': 'a\n', 'b.txt': 'b\n\n\n\nb\n', 'c.txt': 'c\n', 'old.bin': 'old\n' },
     ...{ '.gitignore': '.env\n', '.gitattributes': '*.bin filter=big\n' },
   })
   writeFiles(home, { '.gitconfig': FAILING_FILTER })
@@ -275,19 +275,19 @@ it.each<[name: string, hasMerge: boolean, edits: Record<string, string>]>([
   git('stash', '-u')
   if (hasMerge) {
     git('switch', '-q', '-c', 'other')
-    git('commit', '-q', '--allow-empty', '-m', 'Other')
+    commit('Other', { 'b.txt': 'b\n\n\n\nmine\n' })
     git('switch', '-q', 'main')
     git('merge', '-q', '--no-ff', '-m', 'Merge', 'other')
   }
   rmSync(join(home, 'colleague/c.txt'))
   rmSync(join(home, 'colleague/.gitignore'))
-  push('Theirs', { '.env': 'theirs', 'added.txt': 'theirs', 'b.txt': 'theirs', 'x/art.bin': 'art' })
+  push('Theirs', { '.env': 'theirs', 'added.txt': 'theirs', 'b.txt': 'theirs\n\n\n\nb\n', 'old.bin': 'art' })
   writeFiles(root, { ...edits, '.env': 'KEY=mine' })
   if (edits['added.txt']) git('add', 'added.txt')
   const state = () => [
     git('status', '--short', '--ignored'),
     git('stash', 'list'),
-    ...['a.txt', 'b.txt', 'c.txt', '.env', ...Object.keys(edits)].map((name) =>
+    ...['a.txt', 'b.txt', 'c.txt', 'old.bin', '.env', ...Object.keys(edits)].map((name) =>
       readFileSync(join(root, name), 'utf8'),
     ),
   ]
@@ -297,15 +297,60 @@ it.each<[name: string, hasMerge: boolean, edits: Record<string, string>]>([
   expect(await pull()).toMatchObject({
     ok: false,
     message: 'Git could not finish the pull, so I took it back. Your files are as they were.',
-    error: expect.stringContaining('art.bin'),
+    error: expect.stringContaining('old.bin'),
     after: { inProgress: null },
   })
   expect(state()).toEqual(before)
 
-  writeFiles(home, { '.gitconfig': FAILING_FILTER.replace('false', 'cat') })
+  writeFiles(home, { '.gitconfig': FAILING_FILTER.replace('grep -v art', 'cat') })
   const { ok, after } = await pull()
   expect(ok || after!.conflictFiles).toEqual(edits['added.txt'] ? ['added.txt'] : true)
-  expect(readFileSync(join(root, 'x/art.bin'), 'utf8')).toBe('art')
+  expect(readFileSync(join(root, 'old.bin'), 'utf8')).toBe('art')
+})
+
+it.each<[name: string, hasMerge: boolean, change: 'none' | 'untracked' | 'announced']>([
+  ['a rebase', false, 'none'],
+  ['a merge', true, 'none'],
+  ['a rebase that begins over a file taken out of git', false, 'untracked'],
+  ['a merge that begins over a file taken out of git', true, 'untracked'],
+  ['a merge that cannot save the edits', true, 'announced'],
+])('keeps what the user has when %s fails and there is no safety point', async (_name, hasMerge, change) => {
+  const files = {
+    'a.txt': 'a\n',
+    'b.txt': 'b\n',
+    '.gitignore': '.env\n',
+    '.gitattributes': '*.bin filter=big\n',
+  }
+  const { home, root, git, doctor, createColleague } = createPractice(files, ([name]) => {
+    if (name === 'commit-tree') throw new Error('The disk is full.')
+  })
+  writeFiles(home, { '.gitconfig': FAILING_FILTER })
+  const { push } = createColleague()
+  if (hasMerge) {
+    git('switch', '-q', '-c', 'other')
+    git('commit', '-q', '--allow-empty', '-m', 'Other')
+    git('switch', '-q', 'main')
+    git('merge', '-q', '--no-ff', '-m', 'Merge', 'other')
+  }
+  userGit(home, join(home, 'colleague'))('rm', '-q', 'b.txt')
+  writeFiles(join(home, 'colleague'), { '.env': 'theirs' })
+  userGit(home, join(home, 'colleague'))('add', '-f', '.env')
+  push('Theirs', { 'art.bin': 'art' })
+  writeFiles(root, { '.env': 'KEY=mine' })
+  if (change !== 'none') writeFiles(root, { 'b.txt': 'unsaved\n', 'new.txt': 'mine\n' })
+  if (change === 'untracked') git('rm', '-q', '--cached', 'a.txt')
+  if (change === 'announced') git('add', '--intent-to-add', 'new.txt')
+  const state = () => [
+    git('status', '--short', '--', '*.txt'),
+    git('stash', 'list'),
+    ...['a.txt', 'b.txt', '.env'].map((name) => readFileSync(join(root, name), 'utf8')),
+  ]
+  const before = state()
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({
+    ok: false,
+    after: { inProgress: null },
+  })
+  expect(state()).toEqual(before)
 })
 
 it.each([false, true])(
