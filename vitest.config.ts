@@ -58,6 +58,7 @@ export default defineConfig({
         test: {
           name: 'pages',
           include: [`${SOURCES}/**/*.test.tsx`],
+          setupFiles: 'tests/double-clicks.testing.ts',
           maxWorkers: 4,
           sequence: { groupOrder: 2 },
           expect: { poll: { timeout: 120_000 } },

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { centreOf } from '../src/shared/desktop/frame.ts'
 import { jarnForTests } from './jarn.testing.ts'
@@ -8,9 +9,13 @@ const NEW_NOTE = '.notes aside header button'
 const NOTE = '.notes textarea'
 const SAVE = '.notes button.primary'
 const CLICK_AGAIN_MS = 5000
+/** The coach looks at the screen about once a second. */
+const SEVERAL_LOOKS_MS = 4000
 
 const jarn = jarnForTests()
-const { onScreen, inOverlay, overlayBounds, place, drawn, rings } = watchOverlay(() => jarn.person)
+const { onScreen, inOverlay, overlayBounds, place, drawn, rings, dragWindow } = watchOverlay(
+  () => jarn.person,
+)
 
 const click = async (selector: string) => jarn.person.call('click', centreOf(await place(selector)))
 const card = () => inOverlay<string>(`document.querySelector('.jarn-step-card')?.innerText ?? ''`)
@@ -93,6 +98,22 @@ it('coaches: doing a step brings the next, and the last one ends the walkthrough
   await clickRinged(SAVE, shown, /Those were all the steps\./)
   await soon(overlayBounds).toBeNull()
   expect(await onScreen(`document.querySelector('.notes [role=row] strong').textContent`)).toBe('Tulips')
+})
+
+it('keeps a step while only the mouse goes to the app on the other display and back', async () => {
+  await jarn.person.call('setSecondDisplay', { on: true })
+  const { x } = await place('[data-app=Notes]')
+  await dragWindow('Notes', { x: 1500 - x, y: 0 })
+  await jarn.ask('Show me how to press New note in Notes, then press Save')
+  await soon(card).toMatch(/Step 1\s+Click New note/)
+  await soon(() => rings(NEW_NOTE)).toBe(true)
+  for (const at of [centreOf(await place(NOTE)), { x: 720, y: 4 }]) {
+    await jarn.person.call('movePointer', at)
+    await sleep(SEVERAL_LOOKS_MS)
+    expect(await card()).toMatch(/Step 1\s+Click New note/)
+  }
+  await clickRinged(NEW_NOTE, card, /Step 2\s+Click Save/)
+  await jarn.person.call('setSecondDisplay', { on: false })
 })
 
 it('notices what the learner types at the end of a long note', async () => {

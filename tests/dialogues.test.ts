@@ -67,6 +67,20 @@ it('changes the running ask with what belongs to it, and answers what does not',
   expect(await taskStatus()).toBe('running')
 })
 
+it('takes a wish below a written mail for the mail, not for its own answers', async () => {
+  jarn.model.queue(answerWith('Hi Anna 😀'))
+  await jarn.ask('Write a mail to Anna')
+  await soon(jarn.island).toContain('Hi Anna')
+  for (const wish of ['no emojis', 'be brief']) {
+    jarn.model.queue(answerWith(`Dear Anna, ${wish}`))
+    await jarn.ask(wish)
+    await soon(jarn.island).toContain(`Dear Anna, ${wish}`)
+    expect(plannerRequests().at(-1)?.text).toMatch(new RegExp(`Write a mail to Anna.*${wish}`, 's'))
+  }
+  await jarn.ask('No emojis from now on')
+  await soon(jarn.island).toContain('Got it: no emojis')
+})
+
 it('goes on with the running ask after a question about it and after remarks, which nobody needs to read', async () => {
   await startSlowAsk('Write a letter to my uncle')
   const readings = jarn.model.requests('reply').length

@@ -184,6 +184,22 @@ test('marks the private windows of a browser, by the title that it gives to acce
   expect(memory.faults).toEqual([])
 })
 
+test.each([
+  ['a panel that a menu bar app always shows', 'com.example.monitor', false, 0],
+  ['an alert of a menu bar app', 'com.example.monitor', true, 1],
+  ['a dialog of the system', 'com.apple.SecurityAgent', false, 1],
+  ['a dialog of a process that is no app', '', false, 1],
+])('reads %s as a dialog only where it waits for an answer', async (_name, bundle, modal, dialogs) => {
+  const setting = createApps()
+  const frame = { x: 900, y: 24, w: 200, h: 80 }
+  const panel = { id: 45, layer: 8, role: 'AXWindow', subrole: 'AXSystemDialog', title: 'Panel', frame }
+  const windows = [{ ...panel, more: { AXModal: modal }, children: [{ role: 'AXButton', frame }] }]
+  setting.apps.push({ pid: 503, name: 'Monitor', bundle, inMenuBar: true, windows })
+  const { windows: listed, ax } = (await setUp(setting).run(['sysmodal'])) as HelperReplies['sysmodal']
+  expect(listed).toContainEqual({ owner: 'Monitor', bundle, pid: 503, layer: 8, ...frame })
+  expect(ax).toHaveLength(dialogs)
+})
+
 test('reads on after an element that has gone or fails, and ends with what it has when the app hangs', async () => {
   const { run, apps } = setUp()
   const [group] = apps[0]!.windows[0]!.children!

@@ -6,7 +6,7 @@ import { createCharacterKeys, HOTKEY } from './character-keys.ts'
 vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
 afterEach(() => vi.restoreAllMocks())
 
-it('summons the character with its shortcut, and logs when another application holds it', () => {
+it('takes only the character’s shortcut outside of a debug run, and logs when another application holds it', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const { window } = fakeWindow()
   const pressed = new Map<string, () => void>()
@@ -15,7 +15,7 @@ it('summons the character with its shortcut, and logs when another application h
   const track = vi.fn()
   const keys = createCharacterKeys({
     platform: {
-      application: { packaged: true } as never,
+      application: { packaged: false } as never,
       shortcuts: {
         register(chord, run) {
           if (taken || pressed.has(chord)) return false

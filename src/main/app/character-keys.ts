@@ -1,5 +1,6 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { AppWindow } from '../../platform/windows.ts'
+import { isDebugRun } from '../config/debug-run.ts'
 import { reportError } from '../logging/error-reports.ts'
 
 /** Shows and hides the character. */
@@ -43,9 +44,9 @@ export function createCharacterKeys(deps: CharacterKeysDeps) {
       return false
     },
 
-    /** Only a development build takes these keys: browsers use the same ones for their own tools. */
+    /** Only a debug run of a development build takes these keys: browsers use the same ones for their own tools. */
     registerDeveloperToolsKeys(): void {
-      if (application.packaged) return
+      if (application.packaged || !isDebugRun()) return
       shortcuts.register(DEVELOPER_TOOLS_KEYS, () => {
         const window = deps.getCharacterWindow()
         if (window) deps.toggleDeveloperTools(window)

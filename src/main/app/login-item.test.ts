@@ -119,6 +119,15 @@ it.each([
   expect(vi.mocked(reportError).mock.calls).toEqual([[expect.anything(), expect.objectContaining(report)]])
 })
 
+it('has a switch only in a build that can be started at login', () => {
+  const isOffered = ({ item }: ReturnType<typeof launch>) => [
+    item.available(),
+    item.loginItemRow(() => {}).length > 0,
+  ]
+  expect(isOffered(launch({}))).toEqual([true, true])
+  expect(isOffered(launch({ packaged: false }))).toEqual([false, false])
+})
+
 it('has no switch where there is no login item', () => {
   const { item, read } = launch({ system: 'linux' })
   expect([item.getOpenAtLogin(), item.loginItemRow(() => {})]).toEqual([false, []])

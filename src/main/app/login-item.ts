@@ -55,6 +55,8 @@ export type LoginItem = ReturnType<typeof createLoginItem>
 export function createLoginItem({ platform, settings, lastRunVersion }: LoginItemDeps) {
   const { application, loginItem, os } = platform
   const loginItemPlatform = os.name !== 'linux'
+  /** A development build can't be started at login. */
+  const available = loginItemPlatform && application.packaged
   const systemName = os.name === 'win32' ? 'Windows' : 'macOS'
   let openAtLogin = false
 
@@ -185,11 +187,11 @@ export function createLoginItem({ platform, settings, lastRunVersion }: LoginIte
       ].join(' | ')
     },
 
-    available: () => loginItemPlatform,
+    available: () => available,
 
     /** The tray's toggle. `rebuild` redraws the menu. */
     loginItemRow(rebuild: () => void): MenuRow[] {
-      if (!loginItemPlatform) return []
+      if (!available) return []
       const row: MenuRow = {
         kind: 'checkbox',
         label: 'Start Jarn at login',

@@ -7,6 +7,7 @@ import type { ConnectorView } from '../../shared/connectors/views.ts'
 import { CONNECTIONS_WINDOW_IPC, type ConnectionsRequest } from '../../shared/ipc/connections-window.ts'
 import { CONNECTORS_IPC, type ConnectorOutcome } from '../../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { secondClickOn } from '../ui/kit/controls/second-click.testing.ts'
 import { Connections } from './connections.tsx'
 import { playServices } from './services.testing.ts'
 
@@ -61,7 +62,7 @@ it('connects one service at a time, and calls it done only when the new list agr
   expect(main.calls(connectors, CONNECTIONS_WINDOW_IPC.focus)).toHaveLength(1)
 
   // Asana may now be where a double click on Linear ends.
-  button('Connect Asana')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  secondClickOn(button('Connect Asana')!)
   await new Promise(requestAnimationFrame)
   expect(connect).toHaveBeenCalledTimes(2)
 })

@@ -17,13 +17,20 @@ interface SystemDialogsDeps {
 /** Finds the dialogs that the system puts above all apps. */
 export function createSystemDialogs(deps: SystemDialogsDeps): SystemDialogs {
   const { system, objects, attributes, listWindows, running } = deps
-  const { textOf, pointOf, sizeOf, listOf } = objects
+  const { textOf, booleanOf, pointOf, sizeOf, listOf } = objects
+
+  function isOfTheSystem(pid: number): boolean {
+    const app = running.appOf(pid)
+    return !app || app.bundle.startsWith('com.apple.')
+  }
 
   function dialogOf(window: Ref, pid: number) {
     const facts = attributes.readAll(window, ATTRIBUTES)
     const subrole = textOf(facts.AXSubrole)
     const [place, size] = [pointOf(facts.AXPosition), sizeOf(facts.AXSize)]
     if (!isDialog(subrole) || !place || !size) return []
+    // macOS reports each borderless floating panel as a dialog, also one that a menu bar app always shows.
+    if (!booleanOf(facts.AXModal) && !isOfTheSystem(pid)) return []
     return [{ pid, subrole: subrole!, title: textOf(facts.AXTitle) ?? '', ...place, w: size.x, h: size.y }]
   }
 
@@ -62,4 +69,4 @@ export function createSystemDialogs(deps: SystemDialogsDeps): SystemDialogs {
   }
 }
 
-const ATTRIBUTES = ['AXSubrole', 'AXTitle', 'AXPosition', 'AXSize'] as const
+const ATTRIBUTES = ['AXSubrole', 'AXTitle', 'AXModal', 'AXPosition', 'AXSize'] as const

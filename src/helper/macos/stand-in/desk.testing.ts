@@ -50,7 +50,7 @@ export interface StandInElement {
   defaultButton?: StandInElement
   closeButton?: StandInElement
   /** Further attributes, by their names. */
-  more?: Record<string, string | number>
+  more?: Record<string, string | number | boolean>
   children?: StandInElement[]
 }
 
@@ -64,6 +64,8 @@ export interface StandInApp {
   bundle: string
   /** It has no place in the Dock yet. */
   isStarting?: boolean
+  /** It never has a place in the Dock. */
+  inMenuBar?: boolean
   /** It is built on Chromium: the attribute that makes it build the elements of its pages. */
   pagesSwitch?: 'AXEnhancedUserInterface' | 'AXManualAccessibility'
   /** How long it takes to come forward, and then to raise one of its windows. */
@@ -165,7 +167,10 @@ export function createDesk(apps: StandInApp[]) {
   }
   const copyOf = (thing: object) => retain(refOf(thing))
 
-  const contentOf = (value: string | number) => (typeof value === 'number' ? number(value) : text(value))
+  function contentOf(value: string | number | boolean): Ref {
+    if (typeof value === 'boolean') return boolean(value)
+    return typeof value === 'number' ? number(value) : text(value)
+  }
   const pair = (type: number, x: number, y: number) => make('value', { type, x, y })
   const list = (parts: Ref[]) => holding('list', null, parts)
   const allElements = (element: StandInElement): StandInElement[] => [
@@ -552,7 +557,8 @@ export function createDesk(apps: StandInApp[]) {
     },
     objectForPid: (_class: Ref, _selector: Ref, pid: number) => {
       const app = apps.find((each) => each.pid === pid)
-      return app ? refOf(app) : null
+      // A process that is no app has no bundle.
+      return app?.bundle ? refOf(app) : null
     },
     objectFor(ref: Ref, selector: Ref) {
       const message = nameOf(selector)
@@ -568,7 +574,10 @@ export function createDesk(apps: StandInApp[]) {
     numberFor(ref: Ref, selector: Ref) {
       const message = nameOf(selector)
       if (message === 'clearContents') state.copied = ''
-      if (message === 'activationPolicy') return (thingOf(ref) as StandInApp).isStarting ? 2 : 0
+      if (message === 'activationPolicy') {
+        const { inMenuBar, isStarting } = thingOf(ref) as StandInApp
+        return inMenuBar ? 1 : isStarting ? 2 : 0
+      }
       if (message === 'code') return (find(ref).content as { code: number }).code
       return message === 'changeCount' ? 7 : 0
     },

@@ -152,6 +152,13 @@ describe('steps', () => {
       { kind: 'url', url: 'https://b.org/' },
     ],
     [{ say: 'Go there', action: 'navigate', navigateUrl: 'file:///etc/hosts' }, null],
+    [{ say: 'Open Notes' }, { kind: 'app', app: 'Notes' }],
+    [{ say: 'Open Notes', targetLabel: 'Notes' }, null],
+    [{ say: 'Open Notes', targetRegion: box(0, 0, 0.1, 0.1) }, null],
+    [
+      { say: 'Open Notes from the Dock', targetLabel: 'Notes' },
+      { kind: 'app', app: 'Notes' },
+    ],
     [{ say: 'Open Chrome' }, null],
     [{ say: 'Go to a.org' }, null],
     [{ say: 'Open notes.txt' }, null],

@@ -2,6 +2,7 @@ import { type ComponentProps, type MouseEvent, type ReactNode, use, useRef } fro
 import { classNames } from '../../shared/class-names.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../ui/kit/controls/rest-of-press.ts'
 import { useMeasuredSize } from '../shell/use-measured-size.ts'
 import styles from './card.module.css'
 import { NoticeContext, NoticeLine } from './notice.tsx'
@@ -24,7 +25,7 @@ interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
 
 /** The next card can be up before a double click is over, with its own Yes under the pointer. */
 function dropRepeatedClick(event: MouseEvent): void {
-  if (event.detail > 1) event.stopPropagation()
+  if (isFurtherClick(event)) event.stopPropagation()
 }
 
 /** The frame of every card: a title row, a scrolling body and a footer. */

@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
+import { secondClickOn } from '../../ui/kit/controls/second-click.testing.ts'
 import { button, showIsland } from '../show-island.testing.tsx'
 
 const QUESTION = { question: 'Which one?', choices: ['Red', 'Green', 'Blue'] }
@@ -62,9 +63,7 @@ it('does not answer the next question with the second click of a double click', 
   await button('1 Red').click()
   main.update({ ...QUESTION, question: 'And the other one?' })
   await expect.element(button('1 Red')).toBeEnabled()
-  button('1 Red')
-    .element()
-    .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  secondClickOn(button('1 Red').element())
   expect(main.replies()).toEqual(['Red'])
 })
 
@@ -216,7 +215,11 @@ it('blocks a yes from the start of an edit until the changed card arrives', asyn
   const editWrite = vi.fn().mockResolvedValue({ ok: true, card: card('b') })
   const main = await showIsland({ writeConfirm: card('a') }, { bridge: { jarnConnectors: { editWrite } } })
   await button('Edit Text').click()
-  await page.getByRole('textbox', { name: 'Text' }).fill('Hello')
+  const field = page.getByRole('textbox', { name: 'Text' })
+  await field.fill('Hello')
+  // This Escape takes back the conversion of an input method.
+  const escape = new KeyboardEvent('keydown', { key: 'Escape', isComposing: true, bubbles: true })
+  field.element().dispatchEvent(escape)
   await button('Save').click()
   expect(editWrite.mock.calls).toEqual([['a', [{ path: ['text'], value: 'Hello' }]]])
   await expect.element(button('Yes')).toBeDisabled()

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { ConnectorWriteCard, WriteFieldRow } from '../../../shared/island/records.ts'
 import { PencilIcon } from '../../shared/icons/line-icons.tsx'
 import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
-import { isSendKey } from '../controls/keyboard.ts'
+import { isCancelKey, isSendKey } from '../controls/keyboard.ts'
 import { ReplyField } from '../controls/reply-field.tsx'
 import text from '../controls/text.module.css'
 import styles from './question.module.css'
@@ -40,7 +40,7 @@ function FieldEditor({ cardId, field, onDone }: { cardId: string; field: WriteFi
         readOnly={saving}
         onValueChange={setValue}
         onKeyDown={(event) => {
-          const cancels = event.key === 'Escape'
+          const cancels = isCancelKey(event)
           if (!cancels && (field.multiline || !isSendKey(event))) return
           event.preventDefault()
           if (cancels) onDone()

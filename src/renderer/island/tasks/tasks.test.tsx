@@ -51,6 +51,28 @@ it('answers a question, and empties the field only once the answer was taken', a
   await soon(() => page.getByRole('textbox', { name: 'Answer' }).element()).toHaveProperty('value', '')
 })
 
+it('proposes a new spending limit from what the task has used, and keeps it while the user scrolls', async () => {
+  const { control, update } = await openTask({ status: 'running', budget: { maxCostUsd: 5 } })
+  const usage = (costUsd: number) => ({ usage: { ...sampleTask().usage!, costUsd } })
+  const paused = { status: 'paused', budget: { maxCostUsd: 5 }, budgetStop: { kind: 'paused' } } as const
+  update({ status: 'running', ...usage(1) })
+  update({ ...paused, ...usage(5.2) })
+  const field = page.getByRole('spinbutton', { name: 'New limit in dollars' })
+  await expect.element(field).toHaveValue(10)
+
+  await field.fill('12')
+  await userEvent.wheel(field, { direction: 'up', times: 3 })
+  await expect.element(field).toHaveValue(12)
+  await expect.element(field).not.toHaveFocus()
+  await button('Continue').click()
+  expect(control).toHaveBeenCalledWith('resume', { budget: { maxCostUsd: 12 } })
+
+  update({ status: 'running' })
+  await expect.element(field).not.toBeInTheDocument()
+  update({ ...paused, budget: { maxCostUsd: 12 }, ...usage(12.1) })
+  await expect.element(field).toHaveValue(24)
+})
+
 it('offers to apply only changes that were reviewed', async () => {
   const { control, update } = await openTask({
     status: 'completed',

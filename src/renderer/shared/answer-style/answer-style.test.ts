@@ -133,6 +133,23 @@ describe('style commands', () => {
     ])
   })
 
+  it.each([
+    [['Write a mail to Anna'], 'no emojis', false],
+    [['Could you draft a reply to Ben?', 'be brief', 'make it warmer'], 'no emojis', false],
+    [['Write a mail to Anna'], 'no emojis from now on', true],
+    [['Write a mail to Anna'], 'always be brief', true],
+    [['Write a mail to Anna'], 'be brief, just for now', true],
+    [['Write a mail to Anna'], 'shorter answers', true],
+    [['Write a script'], "I'm a beginner", true],
+    [['Write a mail to Anna', 'What is DNS?'], 'be brief', true],
+    [['Add milk to my note'], 'be brief', true],
+    [['What did I write to Anna?'], 'be brief', true],
+  ])('after %j, takes "%s" as a style: %s', (asks, wish, isStyle) => {
+    const { commands } = page()
+    for (const ask of [...asks, wish]) commands.noteStyleInAsk(ask)
+    expect(commands.isStyleCommand(wish)).toBe(isStyle)
+  })
+
   it('takes an instruction from a task, but not a word that only describes it', async () => {
     const { commands, block } = page()
     commands.noteStyleInAsk('find a short route to the station')

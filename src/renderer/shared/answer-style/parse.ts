@@ -1,3 +1,4 @@
+import { stripLeadFiller } from '../../../shared/asks/lead-ins.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
 import { type Dimension, type StylePref, stackValue } from './preferences.ts'
@@ -69,8 +70,12 @@ const PHRASES = ROWS.map(([dimension, value, pattern]) => ({
 }))
 
 const VOICE_OR_SPEED_RE = phrase`\b(?:voice|accent|louder|quieter|(?:speak|talk)(?:ing)? (?:faster|slower|more slowly))\b`
+const WRITE = phrase`write|draft|rewrite|rephrase|shorten|compose`
+/** "Find my draft" and "Remind me to write to Anna" ask for no text now. */
+const WRITES_TEXT_RE = phrase`(?:^|[.,;:!?] |
+  \b(?:and|then|please|help me(?: to)?|(?:can|could|would|will) you|you to) )${WRITE}\b`
 /** The wish is about one piece of work, not about Jarn's answers. */
-const SCOPE_RE = phrase`\bmake (?:it|this|that|them)\b|\b(?:write|draft|rewrite|rephrase|shorten|compose)\b|
+const SCOPE_RE = phrase`\bmake (?:it|this|that|them)\b|\b${WRITE}\b|
   \b(?:in|for) (?:this|that|the|my) (?:e-?mail|message|doc(?:ument)?|post|note|file|title|essay|letter|reply|one)\b`
 const DIRECTIVE_SPAN_RE = phrase`^(?:be|keep (?:things|answers|replies)|use|explain things|skip|cut|stop|don't|drop|tone it|i'm)\b|
   ^no (?:emoji|em[ -]?dash|fluff|filler|jargon)|\b(?:answers|replies|responses|explanations)$`
@@ -91,6 +96,12 @@ function fillsClause(text: string, start: number, end: number): boolean {
   const before = text.slice(0, start).split(CLAUSE_END_RE).at(-1)
   const after = text.slice(end).split(CLAUSE_END_RE)[0]
   return isFiller(`${before} ${after}`)
+}
+
+/** Whether an ask is to write or change a text. Undefined for one that may go on with the text of an earlier ask. */
+export function isWritingAsk(ask: string): boolean | undefined {
+  if (WRITES_TEXT_RE.test(stripLeadFiller(ask))) return true
+  return SCOPE_RE.test(ask) ? undefined : false
 }
 
 export interface StyleAsk {

@@ -2,13 +2,17 @@ import type { MemoryItem } from '../../../shared/memory/item.ts'
 import { type AskedQuestion, yesOrNo } from '../../../shared/replies/plain-reply.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { capitalised } from '../../../shared/util/words.ts'
-import { parseStyleAsk, parseStyleDetach } from './parse.ts'
-import { holdsAll, joinLabels, offerKey, type StylePref } from './preferences.ts'
+import { isWritingAsk, parseStyleAsk, parseStyleDetach } from './parse.ts'
+import { type Dimension, holdsAll, joinLabels, offerKey, type StylePref } from './preferences.ts'
 import type { StyleInForce } from './style-in-force.ts'
 
 /** Answers the question whether to keep the style before it is asked. */
 const FOR_NOW_RE = /[\s,;]+(?:(?:just|only)\s+)?for now[\s.!]*$/i
 const OFFER_FRESH_MS = 120_000
+/** How long a wish can follow the ask for a text. */
+const TEXT_FRESH_MS = 10 * 60_000
+/** They are facts about the user, whatever was asked before. */
+const ABOUT_USER: Dimension[] = ['skill', 'stack']
 const SAVE_PREFIX_RE = phrase`^\s*(?:please )?(?:remember(?: to| that)?|always|from now on)[,:]? `
 const STANDING_RE = phrase`\b(?:from (?:now|here) on|going forward|in (?:the )?future|always|answers|replies|responses)\b`
 const CHOICES = ['Keep it', 'Just for now']
@@ -45,8 +49,11 @@ function commandIn(ask: string) {
   if (!style?.standalone) return null
   const isForNow = FOR_NOW_RE.test(ask)
   const isSave = SAVE_PREFIX_RE.test(ask) && !isForNow
-  const isStanding = isSave || isForNow || style.directive.length > 0 || STANDING_RE.test(ask)
-  return { prefs: style.prefs, isSave, isForNow, isStanding }
+  const isAboutAnswers = isSave || isForNow || STANDING_RE.test(ask)
+  const isStanding = isAboutAnswers || style.directive.length > 0
+  const mayBeAboutText =
+    !isAboutAnswers && !style.prefs.some(({ dimension }) => ABOUT_USER.includes(dimension))
+  return { prefs: style.prefs, isSave, isForNow, isStanding, mayBeAboutText }
 }
 
 /** Answers asks about the answer style, and offers once to keep each new style. */
@@ -56,6 +63,8 @@ export class StyleCommands {
   readonly #hasJustAnswered: () => boolean
   readonly #offered = new Set<string>()
   #offer: Offer | null = null
+  /** When the user last asked for a text or a change of it; undefined once they have asked for something else. */
+  #textAskedAt: number | undefined
 
   constructor(style: StyleInForce, memoryEnabled: () => boolean, hasJustAnswered = () => false) {
     this.#style = style
@@ -101,8 +110,9 @@ export class StyleCommands {
     return isOffered ? reply(keepQuestion(prefs), CHOICES) : reply(gotIt(prefs))
   }
 
-  /** Applies the style instructions inside a task's ask. */
+  /** Applies the style instructions inside a task's ask. Call it for every ask. */
   noteStyleInAsk(ask: string): void {
+    this.#noteText(ask)
     const style = this.#style.styleMemoryOn() && parseStyleAsk(ask)
     if (!style || style.standalone || holdsAll(this.#style.currentStyle().prefs, style.directive)) return
     this.#style.applySessionStyle(style.directive)
@@ -133,13 +143,26 @@ export class StyleCommands {
   reset(): void {
     this.#offer = null
     this.#offered.clear()
+    this.#textAskedAt = undefined
     this.#style.clearSession()
   }
 
-  /** After an answer, "more detail" asks for that answer again, and "be brief" still sets a style. */
+  /**
+   * After an answer, "more detail" asks for that answer again, and "be brief" still sets a style. After a text that Jarn
+   * was asked to write, both are about the text.
+   */
   #commandIn(ask: string) {
     const command = commandIn(ask)
-    return command && (command.isStanding || !this.#hasJustAnswered()) ? command : null
+    if (!command || (command.mayBeAboutText && this.#hasText())) return null
+    return command.isStanding || !this.#hasJustAnswered() ? command : null
+  }
+
+  #hasText = () => this.#textAskedAt !== undefined && Date.now() - this.#textAskedAt < TEXT_FRESH_MS
+
+  #noteText(ask: string): void {
+    const isWriting = commandIn(ask) ? undefined : isWritingAsk(ask)
+    if (isWriting ?? this.#hasText()) this.#textAskedAt = Date.now()
+    else this.#textAskedAt = undefined
   }
 
   #freshOffer(mode: Offer['mode']): Offer | null {

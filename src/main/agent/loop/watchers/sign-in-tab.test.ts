@@ -4,17 +4,20 @@ import { followSignInTab } from './sign-in-tab.ts'
 
 const addressOf = (title: string) => `https://${title.toLowerCase()}.test/`
 
-/** "*" marks the selected tab, "?" an address that can't be read yet, and "~" a browser behind another app. */
+/**
+ * "*" marks the selected tab, "?" an address that can't be read yet, "~" a browser behind another app, and "^" another
+ * window.
+ */
 function stripOf(row: string): BrowserStrip {
   const tabs = row
     .split(' ')
-    .map((word, index) => ({ index, title: word.replace(/[*?~]/g, ''), selected: word.startsWith('*') }))
+    .map((word, index) => ({ index, title: word.replace(/[*?~^]/g, ''), selected: word.startsWith('*') }))
   const url = row.includes('?') ? '' : addressOf(tabs.find(({ selected }) => selected)!.title)
   return {
     app: 'Safari',
     pid: 7,
     window: 0,
-    x: 0,
+    x: row.includes('^') ? 900 : 0,
     y: 0,
     w: 800,
     h: 600,
@@ -40,7 +43,9 @@ it.each([
   ['it loads in the background', ['News *Login', '*News Home', 'News *Home'], ['', 'Home']],
   ["its address can't be read at first", ['News *Login?', 'News *Login?', 'News *Home'], ['', 'Home']],
   ['Jarn has the keyboard and the address is not known yet', ['News *Login?~', 'News *Home'], ['Home']],
-  ['it closes, so that the front page counts', ['News *Login', '*News', 'News *Mail'], ['News', 'Mail']],
+  ['the user closes it', ['News *Login', '*News', 'News *Mail'], ['', '']],
+  ['its window closes by itself, so that the front page counts', ['*Login', '*News^'], ['News']],
+  ['a busy browser lists only some of its tabs', ['News Mail *Login', '*News'], ['News']],
 ])('reads the sign-in tab when %s', async (_name, [first, ...states], expected) => {
   let strip = stripOf(first!)
   const read = await followSignInTab(addressOf('Login'), {

@@ -27,7 +27,8 @@ function findAgain(
 
 /**
  * Returns a reader of the address in the tab that shows the sign-in page, which gives nothing while another tab is
- * selected. It reads the front page only when that tab has closed, or when the browser does not list its tabs.
+ * selected or once the user has closed that one. It reads the front page only when the tab's window has closed, or when
+ * the browser does not list all its tabs.
  */
 export async function followSignInTab(
   signInUrl: string,
@@ -43,8 +44,10 @@ export async function followSignInTab(
   let window =
     showingSignIn(listed) ?? (unread.length === 1 ? unread[0] : unread.find((each) => each.frontmost))
   let tab = selectedIn(window)
+  let isClosed = false
 
   return async () => {
+    if (isClosed) return undefined
     if (window && !tab) return frontUrl()
     const all = await strips()
     if (!window || !tab) {
@@ -58,7 +61,10 @@ export async function followSignInTab(
     const now = sameStrip(window, all)
     if (!now) return frontUrl()
     tab = findAgain(tab, window.tabs, now.tabs)
+    // A busy browser lists only some of its tabs, so the list must have all the others and the selected one.
+    isClosed = !tab && now.tabs.length === window.tabs.length - 1 && selectedIn(now) !== undefined
     window = now
+    if (isClosed) return undefined
     if (!tab) return frontUrl()
     return (tab.selected && now.url) || undefined
   }

@@ -44,7 +44,7 @@ export function isSameDestination(one: string, other: string): boolean {
 
 /** Recognises an instruction that only opens an app or a site, which Jarn can do for the learner. */
 export function coachLaunchStepOf(
-  { action, say, navigateUrl }: CoachStep,
+  { action, say, navigateUrl, targetLabel, targetRegion }: CoachStep,
   context: CoachLaunchContext,
 ): CoachLaunchStep | null {
   const { frontApp, currentUrl, nativeApp, installed, targetApp } = context
@@ -62,6 +62,8 @@ export function coachLaunchStepOf(
   if (!LAUNCH_VERB_RE.test(say)) return null
   const address = WHOLE_SITE_RE.exec(rest)?.[1]
   if (!nativeApp && address && SITE_RE.test(address)) return toSite(siteUrlOf(address))
+  // "Open Calendar" then means a control of the app in front.
+  if (targetLabel || targetRegion) return null
 
   const name = rest
     .toLowerCase()

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { GenerationLoader } from '../../../shared/icons/generation-loader.tsx'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import { Input } from '../../../ui/kit/forms/input.tsx'
-import { giveKeyboardTo } from '../../controls/keyboard.ts'
+import { giveKeyboardTo, isCancelKey } from '../../controls/keyboard.ts'
 import text from '../../controls/text.module.css'
 import { looksLikeSkillFile } from './skill-file.ts'
 import styles from './skills.module.css'
@@ -25,7 +25,7 @@ export function Composer({ composer }: { composer: ReturnType<typeof useNewSkill
       className={styles.composer}
       aria-label="New skill"
       onKeyDown={(event) => {
-        if (event.key !== 'Escape') return
+        if (!isCancelKey(event)) return
         event.preventDefault()
         composer.setIsOpen(false)
       }}

@@ -3,6 +3,7 @@ import type { ListedSkill } from '../../../../shared/ipc/skills.ts'
 import { trackTyped } from '../../../shared/analytics/track.ts'
 import { Switch } from '../../../ui/glass/controls/switch.tsx'
 import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
+import { isCancelKey } from '../../controls/keyboard.ts'
 import { focusNextEntry } from '../entries/focus-next-entry.ts'
 import { ConfirmQuestion } from '../rows/confirm-question.tsx'
 import { type SkillEdit, SkillEditor } from './skill-editor.tsx'
@@ -87,7 +88,7 @@ export function SkillTile({ skill, list, isOpen, onToggle, edit, setEdit }: Skil
           className={styles.opened}
           aria-label={name}
           onKeyDown={(event) => {
-            if (event.key !== 'Escape' || event.defaultPrevented) return
+            if (!isCancelKey(event) || event.defaultPrevented) return
             event.preventDefault()
             onToggle()
             face.current?.focus()

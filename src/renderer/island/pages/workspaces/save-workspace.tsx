@@ -3,6 +3,7 @@ import type { SavedWorkspace } from '../../../../shared/workspaces/workspaces.ts
 import { trackTyped } from '../../../shared/analytics/track.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import { Input } from '../../../ui/kit/forms/input.tsx'
+import { isCancelKey } from '../../controls/keyboard.ts'
 import text from '../../controls/text.module.css'
 import { useFetched } from '../rows/use-fetched.ts'
 import { dashToaster } from '../toaster.ts'
@@ -48,7 +49,7 @@ export function SaveWorkspace({ workspaces, onSaved, onCancel }: SaveWorkspacePr
       aria-label="New workspace"
       onSubmit={save}
       onKeyDown={(event) => {
-        if (event.key !== 'Escape') return
+        if (!isCancelKey(event)) return
         event.preventDefault()
         onCancel()
       }}

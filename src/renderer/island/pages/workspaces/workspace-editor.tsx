@@ -3,6 +3,7 @@ import type { RecaptureResult, SavedWorkspace } from '../../../../shared/workspa
 import { trackTyped } from '../../../shared/analytics/track.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import { Input } from '../../../ui/kit/forms/input.tsx'
+import { isCancelKey } from '../../controls/keyboard.ts'
 import text from '../../controls/text.module.css'
 import { dashToaster } from '../toaster.ts'
 import { draftFrom, draftPatch, draftProblem, editorReducer } from './draft.ts'
@@ -65,7 +66,7 @@ export function WorkspaceEditor({ workspace, onCancel, onSaved, onCaptured }: Wo
     <div
       className={styles.editor}
       onKeyDown={(event) => {
-        if (event.key !== 'Escape' || event.defaultPrevented) return
+        if (!isCancelKey(event) || event.defaultPrevented) return
         event.preventDefault()
         onCancel()
       }}

@@ -87,7 +87,7 @@ export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
           value={text}
           onValueChange={setText}
           onKeyDown={(event) => {
-            if (event.key !== 'Escape' || !asked) return
+            if (event.key !== 'Escape' || event.nativeEvent.isComposing || !asked) return
             // Escape would leave the setup.
             event.preventDefault()
             turnTo()

@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Button } from '../controls/button.tsx'
+import { secondClickOn } from '../controls/second-click.testing.ts'
 
 type Row = [name: string, tone: 'quiet' | 'ink']
 
@@ -83,16 +84,30 @@ it('takes the second click of a double click whose first one has only activated 
     </>,
   )
   await userEvent.click(page.getByRole('button', { name: 'Earlier' }))
-  const second = () =>
-    page
-      .getByRole('button', { name: 'Connect' })
-      .element()
-      .dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true, cancelable: true }))
+  const second = () => secondClickOn(page.getByRole('button', { name: 'Connect' }).element())
   // A press that gives the keyboard to another app moves no window behind, and its double click goes on.
   window.dispatchEvent(new Event('blur'))
   second()
   expect(onClick).not.toHaveBeenCalled()
   window.dispatchEvent(new Event('focus'))
   second()
+  expect(onClick).toHaveBeenCalledOnce()
+})
+
+it('takes the second click of a slow double click for a press of its own', async () => {
+  const onClick = vi.fn()
+  await render(
+    <>
+      <Deletion />
+      <Button aria-expanded={false} onClick={onClick}>
+        More
+      </Button>
+    </>,
+  )
+  await userEvent.click(page.getByRole('button', { name: 'Delete' }))
+  const more = page.getByRole('button', { name: 'More' }).element()
+  secondClickOn(more)
+  expect(onClick).not.toHaveBeenCalled()
+  secondClickOn(more, { slow: true })
   expect(onClick).toHaveBeenCalledOnce()
 })

@@ -1,3 +1,4 @@
+import { isFurtherClick, trackClicks } from '../controls/rest-of-press.ts'
 import { isComposing, on, once, type Release, releaseAll, targetOf } from '../kernel/events.ts'
 import { perDocument } from '../kernel/per-document.ts'
 
@@ -52,6 +53,8 @@ const CONTROL = 'button, a, input, select, textarea, label, summary, [role], [ta
 const controlOf = (target: Node): Node =>
   (target instanceof Element ? target : target.parentElement)?.closest(CONTROL) ?? target
 
+const isFirstClick = (event: MouseEvent) => event.detail > 0 && !isFurtherClick(event)
+
 const classOf = (node: Node) => (node instanceof Element ? node.getAttribute('class') : null)
 
 function pressedScrollbar({ target, x, y }: Press): boolean {
@@ -71,6 +74,7 @@ function pressedScrollbar({ target, x, y }: Press): boolean {
 
 /** The popups of a document from the lowest to the topmost, with what closes them from outside. */
 export const layers = perDocument((doc) => {
+  trackClicks(doc)
   const stack: LayerEntry[] = []
   const persistent = new Set<HTMLElement>()
   let touch: Press | undefined
@@ -127,13 +131,13 @@ export const layers = perDocument((doc) => {
   /** Whether this further click of a double click reaches something else than the first one. */
   function isMisplaced(event: MouseEvent): boolean {
     const target = targetOf(event)
-    return event.detail > 1 && (isStray(target) || hasReplacement(target))
+    return isFurtherClick(event) && (isStray(target) || hasReplacement(target))
   }
 
   /** Whether this further click of a double click would focus its button again, after the first one has moved the focus. */
   function takesFocusBack(event: MouseEvent): boolean {
     const target = targetOf(event)
-    const button = event.detail > 1 && target instanceof Element && target.closest('button')
+    const button = isFurtherClick(event) && target instanceof Element && target.closest('button')
     return button instanceof Element && doc.activeElement !== doc.body && !button.contains(doc.activeElement)
   }
 
@@ -174,7 +178,7 @@ export const layers = perDocument((doc) => {
       if (!consumed) return
       event.preventDefault()
       swallowsClick = true
-      if (event.detail === 1) for (const layer of closed) layer.onOutsidePress(event)
+      if (isFirstClick(event)) for (const layer of closed) layer.onOutsidePress(event)
     },
     true,
   )
@@ -188,11 +192,12 @@ export const layers = perDocument((doc) => {
       }
       const swallows = swallowsClick && event.detail !== 0
       swallowsClick = false
-      if (event.detail === 1) firstClick = { control: controlOf(targetOf(event)), open: openAtPress }
+      if (isFirstClick(event)) firstClick = { control: controlOf(targetOf(event)), open: openAtPress }
       const target = targetOf(event)
       if (swallows || isMisplaced(event)) return stop()
       // A double click would close again the details that its first click has opened.
-      if (event.detail > 1 && target instanceof Element && target.closest('summary')) event.preventDefault()
+      if (isFurtherClick(event) && target instanceof Element && target.closest('summary'))
+        event.preventDefault()
       const press = touch
       touch = undefined
       if (!press || Math.hypot(event.clientX - press.x, event.clientY - press.y) > TAP_DISTANCE) return

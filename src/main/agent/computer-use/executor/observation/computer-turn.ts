@@ -192,12 +192,15 @@ export function createComputerTurn(desktop: Desktop, { run, focus, taskFocus, di
       })
     },
 
-    /** A tiny picture of the screen, which the coach polls to see whether anything has moved. */
+    /** A tiny picture of the display that was last observed, which the coach polls to see whether anything has moved. */
     async thumbnail(): Promise<ComputerThumbnail> {
       if (desktop.setup.isOnboardingOpen() && permissions.screenAccessStatus() !== 'granted')
         return CAPTURE_FAILED
       try {
-        const { display } = perception.capture.resolveActiveDisplay(null, [])
+        const observed = run.memory.current()?.capture?.displayId
+        const display =
+          platform.screen.displays().find(({ id }) => id === observed) ??
+          perception.capture.resolveActiveDisplay(null, []).display
         const { screenshot, thumbprint } = await span(
           'perception.screenshot',
           { thumb: true, via: 'desktopCapturer' },

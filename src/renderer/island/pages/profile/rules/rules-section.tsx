@@ -2,6 +2,7 @@ import type { FormEvent } from 'react'
 import type { Dimension } from '../../../../shared/answer-style/preferences.ts'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
 import { Input } from '../../../../ui/kit/forms/input.tsx'
+import { isCancelKey } from '../../../controls/keyboard.ts'
 import text from '../../../controls/text.module.css'
 import { SettingsMenu } from '../../rows/menu.tsx'
 import { ProfileSection } from '../../rows/section.tsx'
@@ -70,7 +71,7 @@ export function RulesMemorySection({ enabled }: { enabled: boolean }) {
                       className={styles.entry}
                       onSubmit={submitting(() => section.saveEdit(rule))}
                       onKeyDown={(event) => {
-                        if (event.key !== 'Escape') return
+                        if (!isCancelKey(event)) return
                         event.preventDefault()
                         section.setEdit(null)
                       }}

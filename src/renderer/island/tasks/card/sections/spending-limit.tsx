@@ -13,18 +13,24 @@ const dollars = (amount: number) => `$${amount.toFixed(2)}`
 export const reachedSpendingLimit = ({ status, budgetStop }: BackgroundTask) =>
   status === 'paused' && budgetStop !== undefined
 
+interface SpendingLimitProps {
+  task: BackgroundTask
+  controls: AgentControls
+}
+
 /** Lets the user raise the spending limit at which the task paused. */
-export function SpendingLimit({ task, controls }: { task: BackgroundTask; controls: AgentControls }) {
-  const { usage, budget } = task
+export function SpendingLimit(props: SpendingLimitProps) {
+  return reachedSpendingLimit(props.task) ? <LimitForm {...props} /> : null
+}
+
+function LimitForm({ task: { usage, budget }, controls }: SpendingLimitProps) {
   const [spent, limit] = [usage?.costUsd ?? 0, budget?.maxCostUsd ?? 0]
-  const [typed, setTyped] = useState(() =>
-    String(Math.min(WORKER_BUDGET_MOST_USD, Math.round(spent + limit))),
-  )
-  if (!reachedSpendingLimit(task)) return null
+  const [typed, setTyped] = useState<string>()
+  const amount = typed ?? String(Math.min(WORKER_BUDGET_MOST_USD, Math.round(spent + limit)))
 
   function submit(event: FormEvent): void {
     event.preventDefault()
-    void controls.control('resume', { budget: { maxCostUsd: Number(typed) } })
+    void controls.control('resume', { budget: { maxCostUsd: Number(amount) } })
   }
   return (
     <form className={styles.notice} onSubmit={submit}>
@@ -39,9 +45,11 @@ export function SpendingLimit({ task, controls }: { task: BackgroundTask; contro
           max={WORKER_BUDGET_MOST_USD}
           step="any"
           required
-          value={typed}
+          value={amount}
           onValueChange={setTyped}
           onPointerDown={takeKeyboard}
+          // The wheel would change a focused number.
+          onWheel={({ currentTarget }) => currentTarget.blur()}
         />
         <FieldError />
       </Field>
