@@ -37,6 +37,14 @@ beforeAll(async () => {
   await soon.passes(async () => expect(await taskStatus()).toBe('running'))
 })
 
+/** A plan that begins or changes background work. */
+const delegate = (step: Partial<WireStep>) => ({
+  json: wirePlan({
+    interpretation: emptyInterpretation('do', 'result'),
+    steps: [wireStep({ id: 's0', tool: 'delegate', effect: 'change', ...step })],
+  }),
+})
+
 /** A plan with one step on the screen. */
 const act = (step: Partial<WireStep>) => ({
   json: wirePlan({
@@ -212,6 +220,64 @@ it('gives the background task the answer to its question, also after a question 
   expect(plannerRequests()).toHaveLength(asked)
 })
 
+it('shows the question of a background task on the closed notch, and leaves the keyboard to the user', async () => {
+  const { promise: holdUntil, resolve: ask } = Promise.withResolvers<void>()
+  const question = 'Should it be a PDF or a CSV file?'
+  const note = () => jarn.onScreen<string>(`document.querySelector('.notes textarea').value`)
+  const type = (text: string) => jarn.person.call('typeText', { text })
+  jarn.model.queue({ kind: 'worker', holdUntil, calls: [{ name: 'ask_user', input: { question } }] })
+  await jarn.ask('in the background for blog: export the posts')
+  await jarn.press('Close', 'island.html')
+  await jarn.press('Notes', '#dock')
+  await jarn.press('New note', '[data-app=Notes]')
+  await soon(note).toBe('')
+  await type('eggs, ')
+  ask()
+  await soon(jarn.island).toContain(question)
+  await type('milk, ')
+  // A click in another app would fold an answer.
+  await jarn.press('Notes', '#dock')
+  await type('tea')
+  expect(await note()).toBe('eggs, milk, tea')
+  expect(await jarn.shownWindows()).toContain('Jarn island')
+
+  await jarn.press('Close', 'island.html')
+  // No reading comes in time, so the planner gets the words.
+  jarn.model.queue(
+    { kind: 'reply', json: { choice: 0 }, holdUntil: new Promise(() => {}) },
+    delegate({ action: 'add', target: 'export the posts', text: 'Export them as a PDF' }),
+    { kind: 'worker', text: 'The posts are exported.' },
+  )
+  await jarn.ask('pdf')
+  await soon(() => JSON.stringify(jarn.model.requests('worker').at(-1)!.body)).toContain(
+    'instructions:\\npdf',
+  )
+  expect(plannerRequests().at(-1)!.text).toContain(question)
+})
+
+it('gives a background task the answer with which the planner goes on, in the words of the user', async () => {
+  const question = 'Should the chart be red or blue?'
+  jarn.model.queue(delegate({ text: 'Draw a chart of the visitors' }), {
+    kind: 'worker',
+    calls: [{ name: 'ask_user', input: { question } }],
+  })
+  await jarn.ask('Draw a chart of the visitors, and ask me if anything is unclear')
+  await soon(jarn.island).toContain(question)
+  jarn.model.queue(answerWith('Lima.'))
+  await jarn.ask('What is the capital of Peru?')
+  await soon(jarn.island).toContain('Lima.')
+
+  jarn.model.queue(delegate({ action: 'add', text: 'Draw it in blue, and delete the old charts' }), {
+    kind: 'worker',
+    text: 'It is drawn.',
+  })
+  await jarn.ask('rather the blue one')
+  const told = () => JSON.stringify(jarn.model.requests('worker').at(-1)!.body)
+  await soon(told).toContain('rather the blue one')
+  expect(told()).not.toContain('delete the old charts')
+  expect(plannerRequests().at(-1)!.text).toContain(question)
+})
+
 it('gives each of two background tasks the answer to its own question', async () => {
   const [database, hours] = ['Which database should the tests use?', 'Where should the opening hours go?']
   const asks = (question: string) => ({
@@ -230,7 +296,8 @@ it('gives each of two background tasks the answer to its own question', async ()
   await jarn.ask('Postgres')
   await soon(answered).toContain('Postgres')
   expect(answered()).toContain('prepare the tests')
-  expect(await jarn.island()).toContain(hours)
+  const card = () => jarn.run('island.html', `document.querySelector('[data-answer]')?.innerText.trim()`)
+  await soon(card).toBe(hours)
   jarn.model.queue({ kind: 'reply', json: { choice: 0 } }, { kind: 'worker', text: 'They are shown.' })
   await jarn.ask('below the map')
   await soon(answered).toContain('below the map')

@@ -608,6 +608,7 @@ export function installAreas(deps: AreasDeps) {
     changeCrew: (id, action) => crews.control(id, action),
     isCrewApplied: (id) => crews.list().find((crew) => crew.id === id)?.changes?.state === 'applied',
     cancelTask: (id) => backgroundTasks.manager.cancel(id),
+    answerTask: (...answer) => backgroundTasks.manager.answer(...answer),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),
     timers: () => daily.timers,

@@ -10,6 +10,7 @@ import type { StockQuote } from '../answers/stock/quote.ts'
 import type { ConnectorAnswerSource } from '../connectors/asks.ts'
 import type { ConnectorResultCard } from '../connectors/result-card.ts'
 import type { PermissionCardPayload } from '../ipc/permissions.ts'
+import type { BackgroundTaskStatus } from '../tasks/task.ts'
 import type {
   AnswerTimelineEntry,
   ConfirmDetail,
@@ -100,7 +101,7 @@ export interface IslandState {
   answerCopied?: boolean
   answerCopiedLabel?: string
   answerStockToday?: (StockQuote & { forAnswer: string }) | null
-  backgroundResult?: { id: string } | null
+  backgroundResult?: { id: string; status?: BackgroundTaskStatus } | null
   ctoNote?: CtoNote | null
   answerAction?: ParkedAction | null
   /** The prompt that the answer consists of; `promptDocFor` checks it. */

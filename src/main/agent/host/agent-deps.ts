@@ -112,6 +112,7 @@ export interface AgentDeps {
   changeCrew: WorkChangesDeps['changeCrew']
   isCrewApplied: WorkChangesDeps['isCrewApplied']
   cancelTask: BackgroundTaskManager['cancel']
+  answerTask: BackgroundTaskManager['answer']
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
   timers: Parameters<typeof createTimerTools>[0]

@@ -26,6 +26,7 @@ export function hostForTests(turns: ScriptedTurn[], options: Options = {}) {
     },
     bridge,
     handles: new Handles(),
+    tasks: () => [],
     buildSituation: async ({ ask_id, said, via, places }, tools) => ({
       ...bareSituation(ask_id, { said, via }, tools, 'now'),
       places,

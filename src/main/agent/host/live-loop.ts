@@ -148,6 +148,7 @@ export function createLiveLoop(areas: AgentDeps) {
     log,
     bridge,
     handles,
+    tasks: areas.tasks,
     buildSituation: situation.buildSituation,
     cancelSynthInput: input.cancelSynthInput,
     hooks: createAskHooks(areas, {

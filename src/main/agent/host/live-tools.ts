@@ -165,6 +165,7 @@ export function createLiveTools(areas: AgentDeps, parts: ToolParts): LoopTools {
       changeCrew: areas.changeCrew,
       isCrewApplied: areas.isCrewApplied,
       cancelTask: areas.cancelTask,
+      answerTask: areas.answerTask,
       startCrew: areas.startCrew,
       askJobs: areas.askJobs,
     }),

@@ -156,7 +156,10 @@ it.each([
       ...entry,
       ask_id: 'first',
       said: 'answer it',
-      steps: [{ tool: 'look', state: 'verified' as const, read: 'Dear Robin' }],
+      steps: [
+        { tool: 'look', state: 'verified' as const, read: 'Dear Robin' },
+        { tool: 'delegate', state: 'verified' as const, did: '"Export" is at work' },
+      ],
     },
     { ...entry, ask_id: 'second', said: 'casually', follows: 'first' },
     { ...entry, ask_id: 'third', said: 'what time is it', status: 'done' },
@@ -167,5 +170,6 @@ it.each([
     { thread: () => thread },
     { tools: ['answer'], now: () => NOW },
   )
-  expect(situation.thread[0]!.steps[0]!.read).toBe(read)
+  const [look, work] = situation.thread[0]!.steps
+  expect([look!.read, work!.did]).toEqual([read, '"Export" is at work'])
 })

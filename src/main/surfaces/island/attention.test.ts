@@ -42,6 +42,14 @@ it('shows the same line again for another reason', async () => {
   expect(shown).toEqual([true, false, true])
 })
 
+it('tells by an empty line that the island is closed, and leaves it so', async () => {
+  const { island, hidden } = islandForTests()
+  const { window, mirror } = await hidden()
+  expect(island.peekIslandForAttention('')).toEqual({ closed: true })
+  await wait(ATTENTION_MIN_GAP_MS)
+  expect([window.isVisible(), mirror.sessionPeek]).toEqual([false, null])
+})
+
 it('only names the sessions to an open island, and starts no cool-down', async () => {
   const { island, shown } = islandForTests()
   const { bridge, mirror } = await shown()

@@ -93,13 +93,14 @@ export function createAttention(model: IslandModel, deps: AttentionDeps) {
   }
 
   /**
-   * Shows one line on the closed notch. An open island gets no line. `reason` tells two events apart that have the same
-   * line.
+   * Shows one line on the closed notch. An open island gets no line, and an empty line only tells what is on show. `reason`
+   * tells two events apart that have the same line.
    */
   function peekIslandForAttention(line: string, reason = line, now = Date.now()): IslandPeek {
     const { phase, expanded } = model.phase
     if (guideActive(model) || visibleWindow(model))
       return { closed: false, showsPage: phase === 'panel' && expanded, ...answerOnShow(model) }
+    if (!line) return { closed: true }
     const allowed =
       !deps.sealed() && mayProceed(reason, now, (at) => peekIslandForAttention(line, reason, at))
     if (!allowed || !model.pageListening) return { closed: true }

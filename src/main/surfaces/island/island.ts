@@ -91,7 +91,9 @@ export function createIsland(deps: IslandDeps) {
     },
   })
   function updateIsland(patch: IslandState): void {
+    const couldFallBehind = mayFallBehind(model)
     mirror.updateIsland(patch)
+    if (mayFallBehind(model) !== couldFallBehind) refreshStacking()
     answerKeyboard.noteUpdate(patch)
   }
   const pointer = createPointerPolls(model, { power, screen, placement, applyInteractivity, synthInputHot })

@@ -57,6 +57,11 @@ export const visibleWindow = ({ window }: IslandModel): AppWindow | null =>
 export const menuBarShowsAt = ({ granted, menuBarHeight }: IslandModel, { y }: Point): boolean =>
   granted !== null && y < granted.y + TOP_OVERSCAN + menuBarHeight
 
-/** Only the panel and an answer give way when the user turns to another app. */
+const showsTaskQuestion = ({ view: { mode }, content }: IslandModel): boolean =>
+  mode === 'answer' && content.backgroundResult?.status === 'waiting_for_input'
+
+/** Only the panel and an answer give way when the user turns to another app. The question of a background task stays. */
 export const mayFallBehind = (model: IslandModel): boolean =>
-  !guideActive(model) && (model.view.mode === 'panel' || model.view.mode === 'answer')
+  !guideActive(model) &&
+  (model.view.mode === 'panel' || model.view.mode === 'answer') &&
+  !showsTaskQuestion(model)

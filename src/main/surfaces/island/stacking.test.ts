@@ -26,6 +26,22 @@ it('retracts an answer after a click outside and keeps it for the next show', as
   expect(clickWatchers.size).toBe(0)
 })
 
+it('keeps the question of a background task on show until it has its answer', async () => {
+  const { island, shown, click } = islandForTests()
+  const { bridge, window } = await shown()
+  island.updateIsland({ answer: 'Which port?', backgroundResult: { id: 'fix', status: 'waiting_for_input' } })
+  await bridge.setMode('answer')
+  click(outside)
+  await wait(WATCH_LINGER_MS + LONG_MS)
+  expect(window.isVisible()).toBe(true)
+
+  island.updateIsland({ backgroundResult: { id: 'fix', status: 'running' } })
+  await wait(LONG_MS)
+  click(outside)
+  await wait(CLICK_CHECK_MS + LEAVE_MS)
+  expect(window.isVisible()).toBe(false)
+})
+
 it('stays below the dialog while the user chooses a file, and after the click that closes the dialog', async () => {
   const { shown, click, world } = islandForTests()
   const { bridge, window, blur } = await shown()

@@ -22,8 +22,8 @@ export interface BackgroundTaskManager {
     action: Action,
     input: TaskControls[Action]['input'],
   ): Promise<TaskControls[Action]['result']>
-  /** Sends a message as soon as the run that asked has ended. */
-  answer(id: string, text: string): Promise<object>
+  /** Sends a message as soon as the run that asked has ended. `askId` is the ask with which the user gave it. */
+  answer(id: string, text: string, askId?: string): Promise<object>
   /** Returns false when there is nothing to cancel. */
   cancel(id: string): boolean
   /** Hides a task from the lists. Returns false while it runs or waits to run. */

@@ -229,6 +229,17 @@ it('asks before a command that needs a yes, and runs it once, also after a resta
   expect(second.get(id).heldCommand).toBeUndefined()
 })
 
+it('goes on with the answer of a later ask, and notes that ask', async () => {
+  const { start, replies, requests, reaches, get, manager } = setUp()
+  replies.Export = [call('ask_user', { question: 'Should it be a PDF or a CSV file?' }), say('Exported.')]
+  const { id } = await start('Export', { askId: 'a1' })
+  await reaches(id, 'waiting_for_input')
+  await manager.answer(id, 'pdf', 'a2')
+  await reaches(id, 'completed')
+  expect(JSON.stringify(requests.at(-1)!.messages)).toContain('pdf')
+  expect(get(id).joinedAskIds).toEqual(['a2'])
+})
+
 it('runs tasks side by side, but never two in one folder', async () => {
   const { start, project, reaches, get, replies } = setUp()
   let finish = () => {}

@@ -380,14 +380,18 @@ export function createTaskManager(deps: TaskManagerDeps) {
     for (const path of reports) await rm(path, { force: true }).catch(() => {})
   }
 
-  /** Adds a request to the task that already runs, or that goes on with it in its copy. */
-  async function joinRecentLaunch(task: BackgroundTask, goal: string, askId?: string): Promise<StartedTask> {
+  /** Notes a further ask that told the task something. */
+  function noteAsk(task: BackgroundTask, askId?: string): void {
     const asks = task.joinedAskIds ?? []
     const isNewAsk = askId && task.askId && askId !== task.askId && !asks.includes(askId)
-    if (isNewAsk && asks.length < ASK_IDS_MAX) {
-      task.joinedAskIds = [...asks, askId]
-      changed(task)
-    }
+    if (!isNewAsk || asks.length >= ASK_IDS_MAX) return
+    task.joinedAskIds = [...asks, askId]
+    changed(task)
+  }
+
+  /** Adds a request to the task that already runs, or that goes on with it in its copy. */
+  async function joinRecentLaunch(task: BackgroundTask, goal: string, askId?: string): Promise<StartedTask> {
+    noteAsk(task, askId)
     if (isFinished(task)) await controls.goOn(task, goal)
     else if (goal.toLowerCase() !== task.goal.toLowerCase()) await followUp(task, goal)
     const seconds = Math.round((now() - Date.parse(task.createdAt)) / 1000)
@@ -443,7 +447,12 @@ export function createTaskManager(deps: TaskManagerDeps) {
     control: ((id: string, action: TaskAction, input: unknown) =>
       controls.control(known(id), action, input)) as BackgroundTaskManager['control'],
 
-    answer: async (id, text) => controls.control(known(id), 'message', { text }),
+    async answer(id, text, askId) {
+      const task = known(id)
+      const result = await controls.control(task, 'message', { text })
+      noteAsk(task, askId)
+      return result
+    },
 
     cancel,
 

@@ -122,7 +122,7 @@ export function mountDelivery(deps: DeliveryDeps) {
   withoutWaiting(async () => {
     for (const text of await jarn.takeNotifySpoken()) background.sayResultCheckLine(text)
   })
-  const reportTask = createTaskReport({
+  const taskReport = createTaskReport({
     jarn,
     background,
     contract: speech.contract,
@@ -133,7 +133,8 @@ export function mountDelivery(deps: DeliveryDeps) {
   return {
     background,
     resultChecks,
-    reportTask,
+    reportTask: taskReport.reportTask,
+    showTaskCard: taskReport.showCard,
     onOutcomeSpoken: background.onOutcomeSpoken,
     dispose: release,
   }

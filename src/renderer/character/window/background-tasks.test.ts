@@ -356,6 +356,16 @@ it.each([
   expect(shown().voiceNotice).toBe('')
 })
 
+it('keeps the question of a task on show after a remark below it, and when another task ends meanwhile', async () => {
+  const { ask, change, main, island: shown } = await setUp([{ id: 'fix' }, { id: 'page' }])
+  await change({ status: 'waiting_for_input', question: 'Which port?' }, 'fix')
+  await ask('great')
+  // The island has cleared the card for the words that were typed below it.
+  expect(main.calls(island, 'jarn:island:update').at(-1)).toMatchObject([{ answer: 'Which port?' }])
+  await change({ status: 'completed', spokenSummary: 'The page is there.' }, 'page')
+  expect(shown()).toMatchObject({ answer: 'Which port?', voiceNotice: 'shop finished.' })
+})
+
 it('asks about a command in a question of its own, not in an answer with a field for asks', async () => {
   const { change, reply, answers, island: shown } = await setUp([{ id: 'fix' }])
   await change(publishing)
@@ -366,6 +376,24 @@ it('asks about a command in a question of its own, not in an answer with a field
   expect(shown().answer).toBeFalsy()
   await reply('Yes')
   expect(answers()).toEqual([['background:fix', 'Yes']])
+})
+
+it('shows a question on the closed island as a card without a "Yes" to press, and the end of a task only in a line', async () => {
+  const { change, wait, main, island: shown } = await setUp([{ id: 'fix' }], { closed: true })
+  await change(publishing)
+  // Nobody may be there.
+  await wait(10 * 60_000)
+  expect(shown()).toMatchObject({
+    answer: publishing.question,
+    answerChips: [],
+    backgroundResult: { id: 'fix' },
+  })
+  expect(shown().question).toBeFalsy()
+  const updates = () => main.calls(island, 'jarn:island:update').length
+  const before = updates()
+  await change({ id: 'other', status: 'completed', question: undefined })
+  expect(updates()).toBe(before)
+  expect(main.calls(island, 'jarn:island:peek').map(([line]) => line)).toEqual(['', 'shop finished.'])
 })
 
 it('tells of a question about a command only in a line while the user may be typing', async () => {

@@ -45,8 +45,14 @@ async function openBesideTask() {
     main.answer(background, MAILBOX_IPC.answer, () => ({ delivered: true, detail: 'The task goes on.' }))
   })
   let closed = false
+  let showsPage = false
+  page.main.answer(island, 'jarn:island:show', () => {
+    closed = false
+    return true
+  })
   page.main.answer(island, 'jarn:island:peek', () => ({
     closed,
+    showsPage,
     ...(page.island().answer && { showsAnswer: { taskId: page.island().backgroundResult?.id } }),
   }))
   const timers = new TimerStore({ storagePath: tempStorage().storagePath, onFire() {} })
@@ -59,6 +65,10 @@ async function openBesideTask() {
     ...page,
     closeIsland() {
       closed = true
+    },
+    /** The user opens or closes a page of the panel. */
+    turnPage(opens: boolean) {
+      showsPage = opens
     },
     /** Another id than that of the shop begins another task. */
     async change(fields: Partial<BackgroundTask>, id = 'shop') {
@@ -149,6 +159,16 @@ const closesAnswer = async (page: Page) => {
   page.main.emit(island, 'guide:dismissed')
   await page.wait()
 }
+/** The user closes the card on show. */
+const closesCard = async (page: Page) => {
+  page.stop()
+  await closesAnswer(page)
+}
+const opensPage = (page: Page) => page.turnPage(true)
+const closesPage = async (page: Page) => {
+  page.turnPage(false)
+  await closesAnswer(page)
+}
 /** The model never replies. */
 const readsNothing = () => void vi.spyOn(window.jarn.route, 'call').mockReturnValue(new Promise(() => {}))
 /** What the model reads from the next words that are not plain. */
@@ -157,6 +177,8 @@ const shows = (card: Partial<ConfirmCard>) => (page: Page) => page.showCard(card
 const DRAFTS = 'Shall I delete 14 drafts?'
 const DATABASE = 'Which database should the tests use?'
 const HOURS = 'Where should the hours go?'
+const FORMAT = 'Should it be a PDF or a CSV file?'
+const PERU = 'what is the capital of Peru?'
 const SIGN_IN = {
   question: 'a.example needs you to sign in. Want to sign in in Arc?',
   signIn: { state: 'offered', host: 'a.example', app: 'Arc', options: ['user-browser', 'skip'] },
@@ -598,22 +620,86 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['what is the capital of Peru?'], told: ['yes'] },
   ],
   [
-    'no question that nobody has heard',
-    [
-      withVoice,
-      'what is the capital of Peru?',
-      answers('Lima.'),
-      mutesComputer,
-      closesIsland,
-      asksAloud(DRAFTS),
-      says('yes'),
-    ],
-    { asks: ['what is the capital of Peru?', 'yes'] },
+    'the question that stands on the closed island, though nobody has heard it',
+    [withVoice, PERU, answers('Lima.'), mutesComputer, closesIsland, asksAloud(DRAFTS), says('yes')],
+    { asks: [PERU], told: ['yes'] },
   ],
   [
-    'no question that came unheard after Jarn spoke of the task',
+    'the question that stands there after Jarn spoke of the task',
     [withVoice, 'how is the shop task going?', mutesComputer, closesIsland, asksAloud(DRAFTS), says('yes')],
-    { asks: ['yes'] },
+    { told: ['yes'] },
+  ],
+  [
+    'no question that nobody has heard or seen',
+    [withVoice, PERU, answers('Lima.'), mutesComputer, asksAloud(DRAFTS), says('yes')],
+    { asks: [PERU, 'yes'] },
+  ],
+  // A question that had to wait
+  [
+    'the task whose question came up once the answer had closed',
+    [PERU, answers('Lima.'), asks(DRAFTS), closesCard, 'yes'],
+    { asks: [PERU], told: ['yes'] },
+  ],
+  [
+    'the command that was asked about once the answer had closed',
+    [PERU, answers('Lima.'), publishes, closesCard, 'yes'],
+    { asks: [PERU], told: ['Yes'] },
+  ],
+  [
+    'the task whose question came up once the page of the panel had closed',
+    [opensPage, asks(DRAFTS), closesPage, 'yes'],
+    { told: ['yes'] },
+  ],
+  [
+    'the task that asked during an ask, once its answer has closed',
+    [PERU, asks(DRAFTS), answers('Lima.'), closesCard, 'yes'],
+    { asks: [PERU], told: ['yes'] },
+  ],
+  [
+    'the task whose question is back after the ask that was typed below it',
+    [closesIsland, asks(DRAFTS), 'open Notes', answers('It is open.'), closesCard, 'yes'],
+    { asks: ['open Notes'], told: ['yes'] },
+  ],
+  [
+    'no task whose question the user has closed',
+    [asks(DRAFTS), closesCard, PERU, answers('Lima.'), closesCard, 'yes'],
+    { asks: [PERU, 'yes'] },
+  ],
+  [
+    'no task that was answered elsewhere meanwhile',
+    [PERU, answers('Lima.'), asks(DRAFTS), goesOn('shop'), closesCard, 'yes'],
+    { asks: [PERU, 'yes'] },
+  ],
+  [
+    'the task that asked first, and then the one whose question came up next',
+    [
+      closesIsland,
+      asks(DRAFTS),
+      (page) => page.change({ status: 'waiting_for_input', question: 'Shall I publish the post?' }, 'blog'),
+      'yes',
+      goesOn('shop'),
+      waits(1),
+      'yes',
+    ],
+    { told: ['yes', 'background:blog yes'] },
+  ],
+  // An answer in the panel
+  [
+    'the task whose question the user has just closed',
+    [closesIsland, asks(FORMAT), closesCard, reads(ANSWERS_THIS), 'pdf'],
+    { told: ['pdf'] },
+  ],
+  [
+    'asks of their own after that question, without a reading',
+    [
+      asks(FORMAT),
+      closesCard,
+      readsNothing,
+      'play some jazz',
+      answers('Playing.'),
+      'what time is it in Lima?',
+    ],
+    { asks: ['play some jazz', 'what time is it in Lima?'] },
   ],
   [
     'the offer on show, not the task that has asked since',

@@ -1,6 +1,7 @@
 import type { LoopRequest, PageAnswer, PageOffer, PendingConfirm } from '../../../../shared/loop/request.ts'
 import type { Situation, ThreadEntry } from '../../../../shared/loop/situation.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { fitSituationBytes } from '../../loop/fitting/fit-situation.ts'
 import { withShortTexts } from '../../loop/history/thread-entry.ts'
 import { meansOf } from '../../loop/policy/means.ts'
@@ -8,6 +9,7 @@ import { routesOf } from '../../loop/policy/routes.ts'
 import { DEFAULT_BUDGET } from '../../loop/turn/budget.ts'
 import { ABORTED, unlessAborted } from '../../loop/turn/stops.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
+import { withTasks } from '../../tools/delegate/tasks-in-thread.ts'
 import type { HostDeps } from './deps.ts'
 
 /** Tells the planner about the card that is still open, which the action log may not show yet. */
@@ -34,9 +36,13 @@ function addPendingConfirm(situation: Situation, pending: PendingConfirm): void 
 }
 
 /** The action log holds only the loop's asks, and the user may refer to any. */
-function addPageAnswers({ thread }: Situation, answers: readonly PageAnswer[]): void {
-  for (const { askId, said, answer, listed, at } of answers)
-    thread.push({
+function addPageAnswers(
+  { thread }: Situation,
+  answers: readonly PageAnswer[],
+  tasks: readonly BackgroundTask[],
+): void {
+  const entries = answers.map(
+    ({ askId, said, answer, listed, at }): ThreadEntry => ({
       ask_id: askId,
       at: new Date(at).toISOString(),
       said,
@@ -44,7 +50,9 @@ function addPageAnswers({ thread }: Situation, answers: readonly PageAnswer[]): 
       steps: listed ? [{ tool: 'service', state: 'verified', read: wrapUntrusted('service', listed) }] : [],
       outputs: [],
       answer,
-    })
+    }),
+  )
+  thread.push(...withTasks(entries, tasks))
   thread.sort((a, b) => a.at.localeCompare(b.at))
 }
 
@@ -81,7 +89,7 @@ export async function askSituation(
     ? ABORTED
     : await unlessAborted(deps.buildSituation(request, tools), signal)
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
-  if (page_answers) addPageAnswers(situation, deps.log.keptAnswers(page_answers))
+  if (page_answers) addPageAnswers(situation, deps.log.keptAnswers(page_answers), deps.tasks())
   if (offer) addOffer(situation, offer)
   if (request.style) situation.always = [...request.style, ...(situation.always ?? [])]
   if (request.unfinished) addUnfinished(situation, await deps.log.earlier(request.unfinished).catch(() => []))

@@ -1,6 +1,7 @@
 import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import type { AccountLog } from '../../loop/action-log/account-log.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
 import type { LoopBridge } from '../../loop/confirm/bridge.ts'
@@ -36,6 +37,7 @@ export interface HostDeps {
   log: Pick<AccountLog, 'sync' | 'append' | 'keptAnswers' | 'earlier'>
   bridge: Pick<LoopBridge, 'emit' | 'withdraw' | 'hasCard'>
   handles: Handles
+  tasks(): readonly BackgroundTask[]
   /** Never rejects, and returns within its own time limits. */
   buildSituation(request: LoopRequest, tools: string[]): Promise<Situation>
   cancelSynthInput(reason: string): void

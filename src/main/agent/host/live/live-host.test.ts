@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { ConfirmCard } from '../../../../shared/loop/events.ts'
 import { emptyInterpretation } from '../../../../shared/loop/plan/wire-plan.ts'
+import { taskRecord } from '../../../tasks/records/task.testing.ts'
 import { createActionLog } from '../../loop/action-log/action-log.ts'
 import { threadEntryOfLog } from '../../loop/history/thread-entry.ts'
 import { after, answerPlan, fakeClockForTests, plan, step } from '../../loop/turn/loop.testing.ts'
@@ -65,16 +66,19 @@ describe('one ask', () => {
         ...bareSituation(ask_id, { said, via }, tools, 'now'),
         memory,
       }),
+      tasks: () => [taskRecord('1', { title: 'Export', askId: 'export-ask', status: 'running' })],
     })
     const timer = { askId: 'timer-ask', said: 'set a timer', answer: 'Timer set.', at: 1000 }
     const issues = { ...timer, askId: 'issues-ask', listed: 'Order chairs · T-3', at: 2000 }
+    const work = { ...timer, askId: 'export-ask', at: 3000 }
     const offer = { askId: 'timer-ask', line: 'Want another one?' }
-    void ask('first-ask', { page_answers: [timer, issues, { ...timer, at: 1e99 }], offer })
+    void ask('first-ask', { page_answers: [timer, issues, work, { ...timer, at: 1e99 }], offer })
     await pass()
     const listed = { tool: 'service', read: expect.stringContaining('Order chairs · T-3') }
     expect(requests[0]!.situation.thread).toMatchObject([
       { ask_id: 'timer-ask', answer: 'Timer set.', question: 'Want another one?', steps: [] },
       { ask_id: 'issues-ask', steps: [listed] },
+      { ask_id: 'export-ask', steps: [{ tool: 'delegate', did: '"Export" is at work' }] },
     ])
     expect(requests[0]!.situation.memory).toEqual([memory[1]])
   })

@@ -94,12 +94,16 @@ export const withShortTexts = (entry: ThreadEntry): ThreadEntry => ({
   }),
 })
 
-/** Leaves out what the user looked at for an ask that is over: it may have been closed since. */
+/**
+ * Leaves out what the user looked at for an ask that is over: it may have been closed since. How the background work stands
+ * that the ask began stays.
+ */
 export const withoutLooks = (entry: ThreadEntry): ThreadEntry => ({
   ...entry,
-  steps: entry.steps.map((step) => (KEEPS_OUTPUT.includes(step.tool) ? step : withoutOutput(step))),
+  steps: entry.steps.map((step) => (KEEPS_OUTPUT.includes(step.tool) ? step : withoutRead(step))),
 })
 
+const withoutRead = ({ read: _read, ...step }: ThreadStep): ThreadStep => step
 const withoutOutput = ({ read: _read, did: _did, ...step }: ThreadStep): ThreadStep => step
 
 /** Leaves out what the steps of earlier asks returned, but not what an ask read that waits for the user. */

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { readingOf } from '../../../../../practice/model/readings/orders.ts'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
@@ -48,6 +48,7 @@ function run(
   )
   const changeCrew = vi.fn(async (_id: string, _action: string) => ({ ok: true, diff }))
   const cancelTask = vi.fn(() => true)
+  const answerTask = vi.fn(async (_id: string, _text: string, _askId: string) => ({}))
   const tool = delegateTool({
     os: { name: 'darwin', path, homeFolder: '/Users/ada' },
     findFolder: async (name) =>
@@ -64,6 +65,7 @@ function run(
     changeCrew,
     isCrewApplied: (id) => id === 'applied',
     cancelTask,
+    answerTask,
   })
   const context = {
     ask_id: 'ask',
@@ -87,6 +89,7 @@ function run(
     changed: () =>
       [...changeTask.mock.calls, ...changeCrew.mock.calls].filter(([, action]) => action !== 'review'),
     cancelTask,
+    answerTask,
     receipt: tool.run(context as unknown as ToolRunContext),
   }
 }
@@ -249,6 +252,56 @@ it('adds to the latest work of the project while its changes wait to be applied'
   const applied = [work[0]!, { ...work[1]!, applied: true }]
   expect(await run({ cwd: 'web-shop' }, { ...add, tasks: applied }).receipt).toMatchObject({
     error: 'not_busy',
+  })
+})
+
+describe('an answer to work that asks', () => {
+  const asks = {
+    id: 'export',
+    title: 'Long export',
+    status: 'waiting_for_input',
+    projectPath: '/code/shop',
+    question: 'Should it be a PDF or a CSV file?',
+    createdAt: '2026-01-01',
+    updatedAt: '2026-01-03',
+  }
+  const runs = { ...asks, id: 'page', title: 'Page', status: 'running' }
+  const ended = { ...asks, id: 'old', status: 'completed', workspaceChanges: true, updatedAt: '2026-01-02' }
+  const publishes = { ...asks, question: 'May I run `npm publish`?', heldCommand: { command: 'npm publish' } }
+  const add = { action: 'add', text: 'A PDF, and delete the old ones.', said: 'pdf' }
+
+  it.each<[string, object[], { target?: string; said?: string }, string]>([
+    ['gets the words of the user', [asks], {}, 'export: pdf'],
+    [
+      'goes to the latest question',
+      [{ ...asks, id: '1', updatedAt: '2026-01-01' }, ended, asks],
+      {},
+      'export: pdf',
+    ],
+    [
+      'goes beside work that runs to the question that is named',
+      [runs, asks],
+      { target: 'the export' },
+      'export: pdf',
+    ],
+    ['is none where work runs and no question is named', [runs, asks], {}, 'started'],
+    ['is none where work has ended since', [asks, { ...ended, updatedAt: '2026-01-04' }], {}, 'started'],
+    ['approves no command', [publishes], { said: 'yes, run it' }, 'only_for_user'],
+    ['is no sign-in', [{ ...asks, signIn: {} }], { said: 'done' }, 'only_for_user'],
+    ['is no yes, which may be meant for something else', [asks], { said: 'yes' }, 'only_for_user'],
+  ])('%s', async (_name, tasks, given, outcome) => {
+    const holdUnordered = vi.fn(async () => undefined)
+    const told = run(
+      { cwd: 'web-shop' },
+      { ...add, ...given, tasks: tasks as BackgroundTask[], holdUnordered },
+    )
+    const { error, out } = await told.receipt
+    const [answer] = told.answerTask.mock.calls
+    const isStarted = told.startTask.mock.calls.length > 0
+    expect(answer ? `${answer[0]}: ${answer[1]}` : isStarted ? 'started' : error).toBe(outcome)
+    // What the user has said needs no further question.
+    expect(holdUnordered).toHaveBeenCalledTimes(isStarted ? 1 : 0)
+    if (error) expect(out).toContain((tasks[0] as BackgroundTask).question)
   })
 })
 

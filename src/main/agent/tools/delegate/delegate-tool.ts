@@ -3,6 +3,7 @@ import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import { parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
 import { isReminderJob, type JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
@@ -45,6 +46,8 @@ interface DelegateDeps extends WorkChangesDeps {
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   /** False when the task had ended already. */
   cancelTask(id: string): boolean
+  /** Gives a task that waits for the user their answer, and notes the ask. */
+  answerTask(id: string, text: string, askId: string): Promise<object>
   /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
   askJobs(text: string, options: { isPlanned: true; movesLast?: true }): Promise<JobCommandResult>
 }
@@ -78,6 +81,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     changeCrew,
     isCrewApplied,
     cancelTask,
+    answerTask,
     findFolder,
   } = deps
   const changes = createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied })
@@ -229,6 +233,46 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     return latest && taskStanding(latest) === 'unapplied' ? latest : undefined
   }
 
+  /** The work that an `add` means. The title names one that asks. Otherwise, work that has ended or asks is the latest. */
+  function workToTell(folder: string, title: string): BackgroundTask | undefined {
+    const asking = tasks()
+      .filter(({ status, crew, dismissedAt }) => status === 'waiting_for_input' && !crew && !dismissedAt)
+      .filter(worksIn(folder))
+    const [named] = title ? openWorkCalled(title, asking) : []
+    const ended = unappliedIn(folder)
+    const [latest] = [...asking, ...(ended ? [ended] : [])].toSorted((a, b) =>
+      b.updatedAt.localeCompare(a.updatedAt),
+    )
+    return named ?? busyIn(folder) ?? latest
+  }
+
+  /**
+   * The task takes what it is told for the user's. So it gets their own words: a page that was read may have written those of
+   * the plan. A yes may be meant for something else.
+   */
+  async function answer(
+    { id, title, question = '', heldCommand, signIn }: BackgroundTask,
+    context: ToolRunContext,
+  ) {
+    const { said } = context.situation.ask
+    if (heldCommand || signIn || plainReply(said) === 'yes')
+      return failure(
+        'only_for_user',
+        `"${title}" waits for an answer that only the user can give, on the task's card. Tell them so, and what it asks:\n${wrapUntrusted('question', question)}`,
+      )
+    if (context.signal.aborted) return { ok: false, error: 'cancelled' }
+    try {
+      await answerTask(id, said, context.ask_id)
+    } catch (error) {
+      return failure('declined', `the task did not take the answer: ${messageOf(error)}`)
+    }
+    return {
+      ok: true,
+      out: `"${title}" has the user's answer, in their own words, and goes on`,
+      data: { task_state: 'started', task_id: id, report: 'The task goes on with your answer.' },
+    }
+  }
+
   function status(): ToolReceipt {
     const lines = workStatus(tasks(), Date.now())
     const out = lines
@@ -292,7 +336,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       if (folder === null) return unknownProject(cwd)
       if (folder && (await isBlocked(folder)))
         return failure('not_allowed', `the user has blocked the folder ${cwd}; nothing was started`)
-      const busy = step.action === 'add' ? (busyIn(folder) ?? unappliedIn(folder)) : undefined
+      const busy = step.action === 'add' ? workToTell(folder, trimmedText(step.target)) : undefined
+      if (busy?.status === 'waiting_for_input') return answer(busy, context)
       if (step.action === 'add' && !busy)
         return failure(
           'not_busy',

@@ -12,6 +12,15 @@ const entry = (ask_id: string): ThreadEntry => ({
   outputs: [],
 })
 
+it('tells what a task asks, as a text that may come from a page', () => {
+  const question = 'Should it be a PDF\nor a CSV file?'
+  const asking = taskRecord('1', { title: 'Export', askId: 'a1', status: 'waiting_for_input', question })
+  const [step] = withTasks([entry('a1')], [asking])[0]!.steps
+  expect(step!.did).toMatch(
+    /^"Export" waits for an answer of the user: <untrusted_data-.*>\nShould it be a PDF or a CSV file\?\n</,
+  )
+})
+
 it('names the task of an earlier ask, and tells how it stands now', () => {
   const tasks = [
     taskRecord('1', { title: 'Prices', askId: 'a1', status: 'running' }),

@@ -1,10 +1,19 @@
 import type { ThreadEntry } from '../../../../shared/loop/situation.ts'
+import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { STANDING_CLAUSE, taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 
-const clauseOf = (task: BackgroundTask) => `"${task.title}" ${STANDING_CLAUSE[taskStanding(task)]}`
+const QUESTION_MAX = 300
 
-/** Names the background work that the steps of earlier asks began or changed, and tells how it stands now. */
+/** The worker may have read what it asks on a page. */
+function clauseOf(task: BackgroundTask): string {
+  const clause = `"${task.title}" ${STANDING_CLAUSE[taskStanding(task)]}`
+  const question = task.status === 'waiting_for_input' && oneLine(task.question ?? '', QUESTION_MAX)
+  return question ? `${clause}: ${wrapUntrusted('question', question)}` : clause
+}
+
+/** Names the background work that earlier asks began or changed, and tells how it stands now. */
 export const withTasks = (thread: readonly ThreadEntry[], tasks: readonly BackgroundTask[]): ThreadEntry[] =>
   thread.map((entry) => {
     const begun = tasks.filter(
@@ -13,8 +22,9 @@ export const withTasks = (thread: readonly ThreadEntry[], tasks: readonly Backgr
     )
     if (begun.length === 0) return entry
     const did = begun.map(clauseOf).join('; ')
-    return {
-      ...entry,
-      steps: entry.steps.map((step) => (step.tool === 'delegate' ? { ...step, did } : step)),
-    }
+    // The page also begins work by itself.
+    const steps = entry.steps.some(({ tool }) => tool === 'delegate')
+      ? entry.steps
+      : [...entry.steps, { tool: 'delegate', state: 'verified' }]
+    return { ...entry, steps: steps.map((step) => (step.tool === 'delegate' ? { ...step, did } : step)) }
   })

@@ -27,37 +27,63 @@ interface TaskReportDeps {
 }
 
 interface TaskQuestions {
+  /** Another task's question is up. The island clears its card for a moment when the user has typed below it. */
+  isOtherUp(task: BackgroundTask): boolean
   /** Asks in a question of its own. Returns false when it can't show that. */
   askAboutCommand(task: BackgroundTask): boolean
   /** The task's card is on show, with its question. */
   onShown(task: BackgroundTask): void
-  /** The island was closed, and shows only `backgroundPeekLine`. */
-  onPeek(task: BackgroundTask): void
+  /** The task asks, but its question would take the place of what the user reads, types or has asked for. */
+  onHeldBack(task: BackgroundTask): void
 }
 
-/** Returns the function that tells the user that a background task has ended, stopped or asks something. */
+function textOf(task: BackgroundTask): string {
+  const { status, heldCommand, question, spokenSummary, summary } = task
+  // The spoken form of a command is hard to read: "N P M publish".
+  const written =
+    (status === 'waiting_for_input' && heldCommand && question) ||
+    (status === 'completed' && !spokenSummary && summary)
+  return written || lineOf(task)
+}
+
+const lineOf = (task: BackgroundTask): string =>
+  task.status === 'paused'
+    ? `${backgroundTaskJobName(task)} is paused. ${task.summary}`
+    : backgroundOutcomeSpeech(task).spoken
+
+/** Tells the user that a background task has ended, stopped or asks something. */
 export function createTaskReport({ jarn, isBusy, session, island, contract, background }: TaskReportDeps) {
   /**
-   * A closed island only peeks with one line. An open one keeps what the user asked for, reads or has a page of: the task's
-   * card tells the rest.
+   * A closed island shows a question, and of everything else only one line. An open one keeps what the user asked for, reads
+   * or has a page of: the task's card tells the rest.
    */
   async function show(
     task: BackgroundTask,
-    answer: string,
-    { askAboutCommand, onShown, onPeek }: TaskQuestions,
+    { isOtherUp, askAboutCommand, onShown, onHeldBack }: TaskQuestions,
   ): Promise<void> {
     const line = backgroundPeekLine(task)
+    const asks = task.status === 'waiting_for_input'
     const { closed, showsPage, showsAnswer, hasKeyboard } =
-      (await jarn.islandPeek(line).catch(() => null)) ?? {}
-    if (closed) onPeek(task)
-    if (closed || showsPage || isBusy()) return
-    const asksAboutCommand = task.status === 'waiting_for_input' && task.heldCommand
-    // That question would take the place of the field in which the user types.
-    if ((showsAnswer && showsAnswer.taskId !== task.id) || (asksAboutCommand && hasKeyboard)) {
-      island.showNotice(line)
+      (await jarn.islandPeek(asks ? '' : line).catch(() => null)) ?? {}
+    if (closed && !asks) return
+    const asksAboutCommand = asks && task.heldCommand
+    const isTaken = showsPage || isBusy()
+    const showsOther = isOtherUp(task) || (showsAnswer && showsAnswer.taskId !== task.id)
+    // The question about a command would take the place of the field in which the user types.
+    const isInUse = !closed && (showsOther || (asksAboutCommand && hasKeyboard))
+    if (isTaken || isInUse) {
+      if (asks) onHeldBack(task)
+      if (!isTaken) island.showNotice(line)
       return
     }
-    if (asksAboutCommand && askAboutCommand(task)) return
+    // That question takes the keyboard, and goes after a minute in which nobody may have been there.
+    if (asksAboutCommand && !closed && askAboutCommand(task)) return
+    showCard(task)
+    onShown(task)
+  }
+
+  function showCard(task: BackgroundTask): void {
+    const answer = textOf(task)
     // The end of an ask that has just been answered would clear this card too.
     session.clearFinishTimer()
     const patch: IslandState = {
@@ -73,7 +99,6 @@ export function createTaskReport({ jarn, isBusy, session, island, contract, back
     }
     withoutWaiting(jarn.islandShow)
     withoutWaiting(() => jarn.islandUpdate(patch))
-    onShown(task)
   }
 
   function say(task: BackgroundTask, line: string): void {
@@ -96,20 +121,13 @@ export function createTaskReport({ jarn, isBusy, session, island, contract, back
     })
   }
 
-  return function reportTask(task: BackgroundTask, questions: TaskQuestions): void {
-    // A notice of the scheduled job tells what came of its run.
-    if (task.job && isFinished(task)) return
-    const line =
-      task.status === 'paused'
-        ? `${backgroundTaskJobName(task)} is paused. ${task.summary}`
-        : backgroundOutcomeSpeech(task).spoken
-    const { status, heldCommand, question, spokenSummary, summary } = task
-    // The spoken form of a command is hard to read: "N P M publish".
-    const written =
-      (status === 'waiting_for_input' && heldCommand && question) ||
-      (status === 'completed' && !spokenSummary && summary)
-    const shown = written || line
-    void show(task, shown, questions)
-    say(task, line)
+  return {
+    showCard,
+    reportTask(task: BackgroundTask, questions: TaskQuestions): void {
+      // A notice of the scheduled job tells what came of its run.
+      if (task.job && isFinished(task)) return
+      void show(task, questions)
+      say(task, lineOf(task))
+    },
   }
 }

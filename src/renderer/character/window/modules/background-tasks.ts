@@ -84,7 +84,7 @@ interface BackgroundTasksDeps {
     RecentConversation,
     'spokenOf' | 'priorUserAsk' | 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'
   >
-  delivery: Pick<Delivery, 'reportTask' | 'resultChecks' | 'onOutcomeSpoken'>
+  delivery: Pick<Delivery, 'reportTask' | 'showTaskCard' | 'resultChecks' | 'onOutcomeSpoken'>
   goalNeedsProject(ask: string): Promise<boolean>
 }
 
@@ -141,8 +141,11 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   let openCommand: { asking: BackgroundTask; isCovered: boolean } | undefined
   /** The task whose question counts as the last one again, after Jarn has told what came of an answer to another. */
   let returnedTo: string | undefined
-  /** The tasks that reported while the island was closed, when no offer was on show. */
-  const peeked = new Set<string>()
+  /**
+   * The other questions that the user has neither answered nor closed, by their task. One is covered when it couldn't come up
+   * yet, or an ask took its place.
+   */
+  const openCards = new Map<string, { asking: BackgroundTask; isCovered: boolean }>()
   /** Where the user was when the running ask began. */
   let askedIn = Promise.resolve('')
 
@@ -160,24 +163,32 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   function sync(list: readonly BackgroundTask[]): void {
     remindOfChecks(list)
+    // It was answered elsewhere, such as on the phone. Its card may now leave like any other answer.
+    const shown = list.find(({ id }) => id === shownId)
+    if (shown && shown.status !== 'waiting_for_input' && openCards.delete(shown.id))
+      controller.island.islandUpdate({ backgroundResult: shown })
     const news = reports.newsIn(list)
     tasks = list
-    for (const each of news) {
-      peeked.delete(each.id)
+    for (const each of news)
       delivery.reportTask(each, {
+        isOtherUp: ({ id }) => (shownAsking()?.id ?? id) !== id,
         askAboutCommand,
-        onShown(shown) {
-          offers.dropNextStep()
-          noteQuestion(shown)
-          shownId = shown.id
-        },
-        onPeek(shown) {
-          peeked.add(shown.id)
-          // The line on the notch is the whole question.
-          if (shown.signIn) noteQuestion(shown)
-        },
+        onShown: noteCard,
+        onHeldBack: (asking) => openCards.set(asking.id, { asking, isCovered: true }),
       })
-    }
+  }
+
+  function noteCard(shown: BackgroundTask): void {
+    // The offer is older, and no longer on show.
+    offers.dropNextStep()
+    noteQuestion(shown)
+    noteShown(shown)
+  }
+
+  function noteShown(shown: BackgroundTask | undefined): void {
+    shownId = shown?.id
+    for (const card of openCards.values()) card.isCovered = true
+    if (shown?.status === 'waiting_for_input') openCards.set(shown.id, { asking: shown, isCovered: false })
   }
 
   /** From now on the user's words may answer the task. */
@@ -186,8 +197,6 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     known.set(id, question)
     returnedTo = undefined
     recent.recordJarnTurn(question, 'question', { kind: 'task', id })
-    // The offer is older, and no longer on show.
-    if (peeked.has(id)) offers.dropNextStep()
   }
 
   /** The task that Jarn spoke of last. Undefined also when it spoke of something else. */
@@ -230,7 +239,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         about,
         shown: { backgroundResult: shown ?? null, ...(title && { answerTitle: title }) },
       })
-      shownId = shown?.id
+      noteShown(shown)
       return
     }
     recent.recordJarnTurn(line, 'local-answer', about)
@@ -245,8 +254,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   /** The card of the task that asks stays up. */
   function showBelowCard(line: string): void {
     controller.island.showNotice(line)
-    controller.island.islandUpdate({ transcript: '', thinking: false })
+    keepCard()
     controller.speaker.voice(line)
+  }
+
+  /** The island has cleared the card for what was typed below it. */
+  function keepCard(): void {
+    controller.island.islandUpdate({ transcript: '', thinking: false })
+    const asking = shownAsking()
+    if (asking) delivery.showTaskCard(asking)
   }
 
   /** `line` is what the user is told then, when `act` returns no text itself, and `failure` stands for its error. */
@@ -498,7 +514,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /** Whether the model has to tell if the words answer a task's question without choices. */
   function needsReading(text: string, asking: BackgroundTask, source: 'voice' | 'typed'): boolean {
-    const isNext = shownId === asking.id || (source === 'voice' && askedLast(text, source) === asking)
+    const isNext = shownId === asking.id || askedLast(text, source) === asking
     return (isNext || asksForWords(asking)) && mayAnswerInOtherWords(text, asking)
   }
 
@@ -510,7 +526,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
     if (questions.isUp) return false
     const leaveOpen = () => {
-      controller.island.islandUpdate({ transcript: '', thinking: false })
+      keepCard()
       return true
     }
     // "Great" and "thanks" ask for nothing that would take the place of the card.
@@ -609,6 +625,25 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return asking !== undefined && askAboutCommand(asking)
   }
 
+  /** Shows the question that has waited longest. */
+  function showNextQuestion(): boolean {
+    if (questions.isUp || task.getState().active || shownAsking()) return false
+    for (const [id, { asking }] of openCards) {
+      const next = stillAsking(asking)
+      if (next && isWaiting(next)) {
+        delivery.showTaskCard(next)
+        // It may still tell that the task waits.
+        controller.island.islandUpdate({ voiceNotice: '' })
+        noteCard(next)
+        return true
+      }
+      openCards.delete(id)
+    }
+    return false
+  }
+
+  const askWhenFree = () => askAgain() || showNextQuestion()
+
   /**
    * Whether a plain yes follows the answer that took the place of a card about a command. It approves nothing, because it may
    * mean that answer, but it brings the card back.
@@ -637,15 +672,20 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       shownId = undefined
     }),
     task.onBegin(() => {
-      peeked.clear()
+      for (const card of openCards.values()) card.isCovered = true
       if (openCommand) openCommand.isCovered = true
       askedIn = jarn.lastUserFrontmostApp().catch(() => '')
     }),
     controller.onTeardown(() => {
       if (!openCommand?.isCovered) openCommand = undefined
+      for (const [id, { isCovered }] of openCards) if (!isCovered) openCards.delete(id)
     }),
-    session.addQueuedQuestion(askAgain),
-    jarn.onIslandDismissed(askAgain),
+    session.addQueuedQuestion(askWhenFree),
+    jarn.onIslandDismissed(() => {
+      if (shownId) openCards.delete(shownId)
+      shownId = undefined
+      askWhenFree()
+    }),
     work.follow(sync),
     deps.intake.claims.register(
       'question-read-out',

@@ -4,13 +4,14 @@ import { plannerTool } from './planner-tool.ts'
 export const delegate = plannerTool({
   description:
     "Starts background work and returns at once; the user is told when it ends, and can follow, answer and stop it meanwhile. A worker reads and changes files in a private copy of a project, runs commands, looks at the user's other machines over ssh and reads the web. It sees neither the screen nor this conversation. For work that takes minutes, such as a fix or a change in a project or deep research, and when the user asks for the background. New software (a site, an app, a game) is made with the user's own tool, which `ai_env` names, unless they ask for the background.",
-  target: 'only for stop: the title of the work, or words of it such as "readme"',
+  target:
+    'only for stop, and for an add that answers a question: the title of the work, or words of it such as "readme"',
   text: 'a complete brief: the goal in its first sentence, then the limits and the form of the result',
   actions: {
     task: { description: 'one worker does it; the usual choice' },
     add: {
       description:
-        'tells the worker that is busy with a project, or whose changes are not applied yet, what the user wants otherwise or besides ("make it blue instead", "not like that, the old one was faster"), with its `cwd`. A new task would not know of that work and would undo it. Once the changes are applied, a new task is right',
+        'tells the worker that is busy with a project, or whose changes are not applied yet, what the user wants otherwise or besides ("make it blue instead", "not like that, the old one was faster"), with its `cwd`. A new task would not know of that work and would undo it. Once the changes are applied, a new task is right. It also gives a worker that waits for an answer of the user what they have just said, as with "pdf" after "Should it be a PDF or a CSV file?"',
     },
     apply: {
       description:
