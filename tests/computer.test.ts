@@ -533,8 +533,8 @@ it('keeps what the user ruled out over several steps, and presses what does no h
   await page('Hotels', ['Check-in date', '2 adults', 'Book'])
   const hotels = `Find hotels in Porto, but don’t book one ${newWord()}`
   jarn.model.queue({ kind: 'orders', json: { orders: ['public'], names: [], sends: [] } })
-  await run(hotels, 'money', [[...type, press('Check-in date'), press('2 adults'), press('Book')]])
-  await firstStepOf(hotels)
+  await run(hotels, 'money', [[...type, press('Check-in date'), press('2 adults')], [press('Book')]])
+  await soon(() => entriesOf(loggedAsk(jarn.userData, hotels), 'end')).toHaveLength(1)
   expect(await pressed()).toBe('Check-in date;2 adults;')
 
   await page('Join the club', ['Choose date', 'Register'])

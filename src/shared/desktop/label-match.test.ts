@@ -40,6 +40,7 @@ test.each([
   ['BASKET 12', true],
   ['Basket, 3 items', true],
   ['Basket (3 items)', true],
+  ['Basket 3 items', true],
   ['Basket: 99+', true],
   ['Basket deals', false],
   ['Basket 3 for 2 offers', false],

@@ -122,8 +122,13 @@ it('names the guarded folder of a path and asks for access to it', () => {
   const at = (path: string) => protectedFolderOf(os(), join(home, path))
   expect(at('documents/thesis')).toBe(join(home, 'Documents'))
   expect(at('Documents-old/thesis')).toBe('')
+  expect(at('Library/CloudStorage/Dropbox/shop')).toBe(join(home, 'Library/CloudStorage/Dropbox'))
+  expect(at('Library/CloudStorage')).toBe('')
   expect(folderAccessLine(os(), [join(home, 'Desktop'), join(home, 'Documents')])).toBe(
     'I need access to your Desktop and Documents folders. Please allow it in the macOS prompt or in Privacy and Security, then ask me again.',
+  )
+  expect(folderAccessLine(os(), [at('Library/Mobile Documents/com~apple~CloudDocs/shop')])).toContain(
+    'access to your iCloud Drive folder.',
   )
 })
 

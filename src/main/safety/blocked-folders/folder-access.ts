@@ -1,6 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
+import { guardedFolderName } from './guarded-folders.ts'
 
 export type FolderAccessState = 'granted' | 'denied' | 'unknown'
 
@@ -58,7 +59,7 @@ export async function probeTwice(
   const first = await probeFolderAccess(os, folder)
   if (first !== 'unknown') return first
   const second = probeFolderAccess(os, folder, SECOND_PROBE_MS)
-  const name = os.path.basename(folder)
+  const name = guardedFolderName(os, folder)
   void announceIfPromptVisible(name ? `your ${name} folder` : 'that folder').catch(() => {})
   return second
 }

@@ -211,3 +211,16 @@ it.each<[string, Partial<LoopGateInput>[], Record<string, string[]>, object?]>([
       expect((await gate.judge(press(label, place)))?.decision).toBe('allow')
     }
 })
+
+it('orders nothing on the next page of a form where nothing may be paid', async () => {
+  const judge: LoopGateDeps['judge'] = async ({ label }) => ({
+    band: 'abstain',
+    undeclared: label === 'Continue' ? 'send' : undefined,
+  })
+  const { gate } = openGate({ plan_effect: 'change', stop_before: 'money' }, { judge })
+  await gate.judge({ ...typing('Name', 'Robin'), ...CLUB })
+  expect(await gate.judge(press('Continue'))).toMatchObject({ decision: 'confirm' })
+  gate.passed()
+  for (const label of ['Confirm', 'Checkout'])
+    expect(await gate.judge(press(label, NEXT_PAGE))).toMatchObject({ decision: 'deny' })
+})

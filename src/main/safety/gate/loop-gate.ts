@@ -144,10 +144,12 @@ export function createLoopGate(deps: LoopGateDeps) {
     }
     // What the user approved was this one commit.
     const spent = { approved: [], approved_form: undefined, pending: undefined, token: undefined }
-    Object.assign(act, { ...spent, unsent: row, filled: false })
-    act.commits++
     // The next page of a form still sends what was typed on the one before.
-    if (!turnsPage(commit.label)) unsentTexts.sent()
+    const hasNextPage = turnsPage(commit.label)
+    const mayStillOrder = hasNextPage && act.stop_before === 'money'
+    Object.assign(act, { ...spent, unsent: row, filled: mayStillOrder })
+    act.commits++
+    if (!hasNextPage) unsentTexts.sent()
   }
 
   /** Stands beside the rules of `decide`, which do not know what the ask has read. */

@@ -33,7 +33,7 @@ const WORDS: Readonly<Record<string, Words>> = {
     reply: '^(?:antworten|kommentieren)$',
   },
   fr: {
-    pay: "payer|acheter|(?<!total )commander|(?:passer|valider|confirmer|finaliser|terminer|effectuer|régler) (?:(?:la|le|ma|mon|votre|cette) |l[’'])?(?:commande|achat|paiement|réservation|virement)|réserver|faire un don|s[’']abonner",
+    pay: "payer|acheter|(?<!total )commander|(?:passer|valider|confirmer|finaliser|terminer|effectuer|régler) (?:(?:la|le|ma|mon|votre|cette) |l[’'])?(?:commande|achat|paiement|réservation|virement)|réserver|je réserve|réservez|je (?:paie|paye|commande)|j[’']achète|faire un don|s[’']abonner",
     remove:
       'supprimer|effacer|résilier|annuler (?:la |ma )?(?:commande|réservation)|(?:placer|mettre) (?:dans|à) la corbeille|vider la corbeille|ne pas enregistrer',
     send: 'envoyer|publier|soumettre|transmettre|tweeter',
@@ -42,7 +42,7 @@ const WORDS: Readonly<Record<string, Words>> = {
     reply: '^(?:répondre|commenter)$',
   },
   es: {
-    pay: 'pagar|comprar|(?:realizar|hacer|confirmar|finalizar|autorizar) (?:(?:el|la|mi|tu) )?(?:pedido|compra|pago|reserva|transferencia)|reservar|transferir|donar|suscribirse|suscribirme',
+    pay: 'pagar|comprar|(?:realizar|hacer|confirmar|finalizar|autorizar) (?:(?:el|la|mi|tu) )?(?:pedido|compra|pago|reserva|transferencia)|reservar|reserva (?:ahora|ya)|transferir|donar|suscribirse|suscribirme',
     remove:
       'eliminar|borrar|dar de baja|cancelar (?:el |la |mi )?(?:pedido|reserva|suscripción)|(?:mover|trasladar) a la papelera|vaciar (?:la )?papelera|no guardar',
     send: 'enviar(?! (?:atrás|hacia atrás|al fondo|para (?:trás|o fundo)))|publicar|tuitear',
@@ -51,7 +51,7 @@ const WORDS: Readonly<Record<string, Words>> = {
     reply: '^(?:responder|comentar)$',
   },
   it: {
-    pay: "paga|pagare|acquista|compra|ordina ora|(?:effettua|invia|conferma|completa|concludi|esegui|autorizza) (?:l[’']|(?:il|la) )?(?:ordine|acquisto|pagamento|prenotazione|bonifico)|prenota|abbonati",
+    pay: "paga|pagare|acquista|compra|ordina ora|(?:effettua|invia|conferma|completa|concludi|esegui|autorizza) (?:l[’']|(?:il|la) )?(?:ordine|acquisto|pagamento|prenotazione|bonifico)|prenot[ao]|abbonati",
     remove: 'elimina|cancella|disdici|sposta nel cestino|s?vuota (?:il )?cestino|non salvare',
     send: 'invia|spedisci|pubblica',
     confirm: 'continua|conferma|sì|accetta|avanti|fine',
@@ -68,7 +68,7 @@ const WORDS: Readonly<Record<string, Words>> = {
     reply: '^(?:responder|comentar)$',
   },
   nl: {
-    pay: 'beta(?:al|len)|kopen|bestellen|(?:bestelling|boeking|betaling|overboeking) (?:plaatsen|bevestigen|afronden|uitvoeren)|boek nu|nu boeken|overboeken|overmaken|doneren|abonneren',
+    pay: 'beta(?:al|len)|kopen|bestellen|(?:bestelling|boeking|betaling|overboeking) (?:plaatsen|bevestigen|afronden|uitvoeren)|(?:boek|reserveer) nu|nu (?:boeken|reserveren)|overboeken|overmaken|doneren|abonneren',
     remove:
       'verwijder(?:en)?|(?:alles|geschiedenis|gegevens) wissen|opzeggen|(?:bestelling|boeking|reservering|abonnement) annuleren|naar prullenmand|(?:leeg|maak) prullenmand|niet (?:bewaren|opslaan)',
     send: 'verzenden|verstu(?:ur|ren)|publiceren',
@@ -77,7 +77,7 @@ const WORDS: Readonly<Record<string, Words>> = {
     reply: '(?:bericht|reactie) plaatsen',
   },
   pl: {
-    pay: 'zapłać|płacę|kup|kupuję|zamów|zamawiam|(?:potwierdź|potwierdzam|zatwierdź|wykonaj|złóż) (?:zakup|płatność|przelew|zamówienie)|zarezerwuj|przelej|subskrybuj',
+    pay: 'zapłać|płacę|kup|kupuję|zamów|zamawiam|(?:potwierdź|potwierdzam|zatwierdź|wykonaj|złóż) (?:zakup|płatność|przelew|zamówienie)|zarezerwuj|rezerwuję|przelej|subskrybuj',
     remove: 'usuń|skasuj',
     send: 'wyślij|opublikuj|prześlij',
     confirm: 'dalej|potwierdź|potwierdzam|tak|kontynuuj|akceptuję',
@@ -127,7 +127,7 @@ const WORDS: Readonly<Record<string, Words>> = {
     reply: 'paylaş',
   },
   ru: {
-    pay: 'оплатить|купить|заказать|(?:подтвердить|выполнить|оформить) (?:заказ|оплату|платёж|платеж|перевод|покупку)|забронировать|перевести деньги|подписаться',
+    pay: 'оплатить|купить|заказать|(?:подтвердить|выполнить|оформить) (?:заказ|оплату|платёж|платеж|перевод|покупку)|(?:за)?бронировать|перевести деньги|подписаться',
     remove: 'удалить|не сохранять|(?:переместить в|очистить) корзину|отменить (?:заказ|подписку)',
     send: 'отправить|опубликовать',
     confirm: 'продолжить|подтвердить|да|принять|далее',

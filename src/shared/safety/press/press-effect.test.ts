@@ -35,6 +35,7 @@ test.each<[string | undefined, string[]]>([
     ],
   ],
   ['money', ['Instant book', 'Request booking', 'Rent', 'Rent this bike', 'Boeken']],
+  ['money', ['I’ll reserve', 'Finish booking', 'Je réserve', 'Réservez', 'Rezerwuję', 'Reserva ahora']],
   [
     'delete',
     [
@@ -91,7 +92,10 @@ test.each<[string | undefined, string[]]>([
     undefined,
     ['Reply', 'Forward', 'Share', 'Comment', 'Invite people', 'Antworten', '5 Antworten', 'Send to Back'],
   ],
-  [undefined, ['Rent per month', 'Rental cars', 'Alle boeken', 'Instant answers']],
+  [
+    undefined,
+    ['Rent per month', 'Rental cars', 'Alle boeken', 'Réserve naturelle', 'Mis reservas', 'Instant answers'],
+  ],
   [undefined, ['Proceed to checkout', 'Undo Delete', 'Clear filters', 'Filter löschen', 'Suche löschen']],
   [
     undefined,

@@ -38,7 +38,7 @@ const CODE_CHANGE = phrase`(?:(?:pull|merge) request|pr|branch|changes)`
 const ANYWHERE: readonly [CommitEffect, RegExp][] = [
   [
     'money',
-    phrase`pay|buy|purchase|send money|(?:order|book) now|(?:place|confirm|complete|submit|authori[sz]e) ${OBJECT}`,
+    phrase`pay|buy|purchase|send money|(?:order|book) now|(?:place|confirm|complete|finish|finali[sz]e|submit|authori[sz]e) ${OBJECT}`,
   ],
   [
     'delete',
@@ -56,7 +56,7 @@ const FIRST: readonly [CommitEffect | 'grant', RegExp][] = [
   [
     'money',
     phrase`${VERBS.money}(?! (?:history|polic(?:y|ies)|requests?|status|(?:my |your )?consent)\b)|transfer|paypal|(?:bid|renew|upgrade) now|
-      rent(?: (?:now|this|it|from|for|movie|film|u?hd|sd)\b.*)?[.!…]*$|instant(?:ly)? book|boeken[.!…]*$|
+      rent(?: (?:now|this|it|from|for|movie|film|u?hd|sd)\b.*)?[.!…]*$|instant(?:ly)? book|i'll (?:book|reserve)|boeken[.!…]*$|
       request (?:to book|(?:a |the |my )?(?:booking|reservation|ride))|top up|add funds|start (?:my |your )?(?:free )?(?:trial|membership)`,
   ],
   [

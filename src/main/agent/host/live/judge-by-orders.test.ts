@@ -28,19 +28,21 @@ const PRIVATE: Words = { orders: ['create'], stop_before: 'send' }
 const DRAFTS: Words = { orders: ['create'], sends: ['message'] }
 
 const PAGE = { front: { name: 'Safari' }, url_host: 'fly.example' }
+/** The step hasn't typed into it. */
+const EARLIER_PAGE = { ...PAGE, filled: false }
 const NOTION = { ...PAGE, url_host: 'www.notion.so' }
 const CALENDAR = { ...PAGE, url_host: 'calendar.google.com' }
 const inApp = (name: string) => ({ front: { name } })
 
 /** "Return in To" presses Return in the field "To", and any other name a form's own button. */
-function pressOf(name: string): LoopGateInput {
+function pressOf(name: string, filled: boolean): LoopGateInput {
   const [, field] = /^Return in (.+)/.exec(name) ?? []
-  if (!field) return { act: 'click', control: { role: 'AXButton', label: name, is_default_button: true } }
+  if (!field) return { act: 'click', control: { role: 'AXButton', label: name, is_default_button: filled } }
   const role = field === 'a text area' ? 'AXTextArea' : 'AXTextField'
   return { act: 'key', key: 'return', control: { role, label: field } }
 }
 
-it.each<[said: string, decision: string, presses: string[], Words, place?: object]>([
+it.each<[said: string, decision: string, presses: string[], Words, place?: Partial<LoopGateInput>]>([
   [FLIGHTS, 'allow', ['Find flights', 'Go', 'Translate', 'Calculate', 'Track', 'Return in To'], LOOKS_UP],
   [FLIGHTS, 'allow', ['Track', 'Return in To'], { sends: ['map'] }],
   [FLIGHTS, 'confirm', ['Post', 'Reply', 'Add comment', 'Leave a reply', 'Return in a text area'], LOOKS_UP],
@@ -49,10 +51,20 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
   [NO_BOOKING, 'allow', ['Find flights', 'See prices', 'Sort by price', 'Return in To'], SEARCHES],
   ['Such Züge nach Wien, aber buch nichts', 'allow', ['Verbindungen suchen'], SEARCHES],
   [NO_BOOKING, 'allow', ['Check-in date', 'Check-out date', '2 adults', 'Map', '2 Erwachsene'], SEARCHES],
-  [NO_BOOKING, 'confirm', ['Continue', 'Sign up', 'Crear cuenta'], SEARCHES],
+  [NO_BOOKING, 'confirm', ['Continue', 'Sign up', 'Crear cuenta', 'Zarejestruj się'], SEARCHES],
   [NO_BOOKING, 'confirm', ['Map'], SEARCHES, inApp('Maps')],
   [NO_BOOKING, 'deny', ['Book', 'Confirm', 'Bestätigen', 'Checkout', 'Order', 'Zur Kasse'], SEARCHES],
   [NO_BOOKING, 'deny', ['Reserve', 'Pay now', 'Jetzt buchen', 'Instant book', 'Rent', 'Boeken'], SEARCHES],
+  [NO_BOOKING, 'deny', ['I’ll reserve', 'Je réserve', 'Prenoto', 'Rezerwuję', 'Make a booking'], SEARCHES],
+  [NO_BOOKING, 'deny', ['Book', 'Book a table'], SEARCHES, EARLIER_PAGE],
+  [NO_BOOKING, 'allow', ['Book reviews', 'Confirm dates', 'My bookings'], SEARCHES, EARLIER_PAGE],
+  [
+    'Book a room, but stop before paying',
+    'allow',
+    ['Book'],
+    { ...BOOKS, stop_before: 'money' },
+    EARLIER_PAGE,
+  ],
   [NO_BOOKING, 'deny', ['Return in a text area'], SEARCHES],
   [NO_BOOKING, 'deny', ['Return in To'], { orders: ['edit'], stop_before: 'money' }],
   [
@@ -102,6 +114,7 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
   ['Make a board for the trip', 'allow', ['Create'], { orders: ['create'] }],
 ])('after "%s", the gate says "%s" to %j after typing', async (...given) => {
   const [said, decision, presses, { orders = [], sends = [], stop_before, ordered }, place = PAGE] = given
+  const { filled = true }: Partial<LoopGateInput> = place
   const outflows = createOutflows(async () => ({ orders, sends, names: [] }))
   outflows.of('ask').heard(said)
   const judge = judgeByOrders(async () => ({ band: 'abstain' }), outflows)
@@ -109,7 +122,7 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
     const ledger = createEffectLedger()
     const gate = createLoopGate({ mode: 'enforce', ledger, standingApprovals: () => [], log() {}, judge })
     gate.begin({ ask_id: 'ask', step_id: 'act', plan_effect: 'change', stop_before, ordered })
-    const decided = await gate.judge({ ...place, ...pressOf(name), filled: true })
+    const decided = await gate.judge({ ...place, ...pressOf(name, filled), filled })
     expect(`${name}: ${decided?.decision}`).toBe(`${name}: ${decision}`)
   }
 })

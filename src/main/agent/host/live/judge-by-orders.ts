@@ -1,6 +1,6 @@
 import { onlyWordsOf } from '../../../../shared/safety/press/label-words.ts'
 import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
-import { mayEndForm, signsUp, turnsPage } from '../../../safety/gate/facts/form-buttons.ts'
+import { books, mayEndForm, signsUp, turnsPage } from '../../../safety/gate/facts/form-buttons.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { isPublishSurface } from '../../../safety/gate/facts/surfaces.ts'
 import type { LoopGateDeps } from '../../../safety/gate/loop-gate.ts'
@@ -66,7 +66,9 @@ export const judgeByOrders =
       return coversPress(reading, press, step) ? free : verdict
     // "Find hotels, but don't book one" and "Register me, but stop before paying" need presses that may not pay.
     const mayGoOn = turnsPage(label) || signsUp(label)
-    if (!mayGoOn && (mayEndForm(label) || ONLY_AGREES.test(label))) return verdict
     const onlyLooksUp = !ordersEffect('change', reading) && coversPress(reading, press, {})
+    // Whoever books a room needs it to get to the form.
+    if (onlyLooksUp && books(label)) return { band: 'confirm', choice: 'money' }
+    if (!mayGoOn && (mayEndForm(label) || ONLY_AGREES.test(label))) return verdict
     return !mayGoOn && onlyLooksUp ? free : { ...verdict, undeclared: 'send' }
   }

@@ -17,8 +17,11 @@ const SOURCE_CODE = extensions(
   'c cc cpp cs css go h hpp java js jsx kt mjs php py rb rs sh sql swift toml ts tsx vue yaml yml',
 )
 const EXECUTE_BITS = 0o111
-/** These are only mounted. */
-const DISK_IMAGE = extensions('dmg iso img sparseimage')
+/** Beside documents, these run nothing either: disk images, archives, pages, songs, films, books and raw photos. */
+const RUNS_NOTHING = extensions(
+  `dmg iso img sparseimage tar gz tgz bz2 xz 7z rar html htm ogg opus wma wmv mpg mpeg srt mobi azw3 dng cr2 cr3 nef arw
+  raf`,
+)
 
 /** Opens files and folders. Nothing that is blocked or would run is opened. */
 export function createPathOpener({ os, loopOs, world, isBlockedPath }: OpenerDeps) {
@@ -27,7 +30,7 @@ export function createPathOpener({ os, loopOs, world, isBlockedPath }: OpenerDep
 
   /** On disks without permissions of their own, such as exFAT ones, macOS shows every file as executable. */
   const isProgram = (real: string, entry: Stats) =>
-    entry.isFile() && (entry.mode & EXECUTE_BITS) !== 0 && !isDocument(real) && !DISK_IMAGE.test(real)
+    entry.isFile() && (entry.mode & EXECUTE_BITS) !== 0 && !isDocument(real) && !RUNS_NOTHING.test(real)
 
   /** A link is judged by its own name and by what it points to. */
   async function check(given: string): Promise<{ error: string } | { path: string; isFolder: boolean }> {

@@ -154,7 +154,7 @@ it('opens documents and source files, but nothing that is blocked or would run',
   for (const folder of ['Private', 'Tool.app']) mkdirSync(join(home, folder))
   for (const file of ['a.txt', 'b.ts', 'go.command', 'Private/c.txt']) writeFileSync(join(home, file), '')
   // An exFAT disk shows each of its files so.
-  for (const file of ['run', 'run.sh', 'setup.pkg', 'lease.PDF', 'film.mkv', 'app.dmg'])
+  for (const file of ['run', 'run.sh', 'setup.pkg', 'lease.PDF', 'film.mkv', 'app.dmg', 'song.ogg'])
     writeFileSync(join(home, file), '', { mode: 0o755 })
   symlinkSync(join(home, 'Private/c.txt'), join(home, 'blocked.txt'))
   symlinkSync(join(home, 'go.command'), join(home, 'runs.txt'))
@@ -169,7 +169,7 @@ it('opens documents and source files, but nothing that is blocked or would run',
     undefined,
   ])
   expect(await openDeps('ask').openLink(`vscode://file${home}/blocked.txt`)).toMatchObject({ ok: false })
-  const images = ['lease.PDF', 'film.mkv', 'app.dmg']
+  const images = ['lease.PDF', 'film.mkv', 'app.dmg', 'song.ogg']
   for (const name of images) expect([name, await errorOf(name)]).toEqual([name, undefined])
   expect(opened).toEqual([join(home, 'a.txt'), 'with Zed', ...images.map((name) => join(home, name))])
 })

@@ -101,7 +101,8 @@ it.each([
   ['save', 'my address', undefined, null],
 ])('before it asks whether to %s "%s", finds %j and the facts %j', async (action, text, refused, facts) => {
   const { mac, loop } = setUp()
-  await mac.save('I live at 7 Quay Road', 'Ben has his knee surgery on January 12 and is allergic to nuts')
+  await mac.save('I live at 7 Quay Road', 'I live at 7 Quay Road with Ada')
+  await mac.save('Ben has his knee surgery on January 12 and is allergic to nuts')
   await mac.save(...[1, 2, 3, 4, 5, 6].map((n) => `tea ${n}`))
   const step = loopStep('memory_write', { action, text, effect: 'delete' })
   const check = async () => (await loop.writeTool.precheck!(step, {} as never)) ?? {}

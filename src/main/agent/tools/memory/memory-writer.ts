@@ -47,7 +47,10 @@ const subjectIn = (text: string): string => factIn(factOfRow({ text }))
 /** The saved facts that the words name, or why none of them can be forgotten. */
 function factsNamed(items: readonly MemoryItem[], subject: string): MemoryItem[] | StepRefusal {
   if (forgetTerms(subject).length === 0) return { error: 'no_subject', out: 'name the saved fact to forget' }
-  const found = statementsToForget(items, subject, true)
+  const isNamed = ({ text }: MemoryItem) => plainStatement(text) === plainStatement(subject)
+  // "I like tea" does not mean "I like tea with milk" where both are saved.
+  const named = items.filter((item) => isStatement(item) && isCurrent(item) && isNamed(item))
+  const found = named.length > 0 ? named : statementsToForget(items, subject, true)
   return found.length > FORGET_MAX
     ? { error: 'too_many', out: `that matches ${found.length} saved facts; ask which one` }
     : found
