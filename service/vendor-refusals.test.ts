@@ -91,6 +91,7 @@ it.each<[by: keyof typeof CALLS, status: number, body: object | string, error: s
   ['model', 400, anthropic('messages.0: "Your credit balance is too low" is not valid'), 'model_rejected'],
   ['model', 413, {}, 'too_large'],
   ['model', 403, BLOCKED, 'model_unavailable'],
+  ['model', 403, `<!-- Web filter -->${BLOCKED}`, 'model_unavailable'],
   ['speech', 403, BLOCKED, 'speech_unavailable'],
   ['voice', 403, BLOCKED, 'voice_unavailable'],
   ['speech', 429, elevenLabs('too_many_concurrent_requests'), 'rate_limited'],

@@ -16,7 +16,7 @@ export class Refusal extends Error {
  * Whether a failed call was answered with a web page. A company's proxy blocks a vendor in this way, which says nothing
  * about the key. The SDK puts the status before the text.
  */
-export const isWebPage = (body: string): boolean => /^(?:\d{3} )?\s*<(?:!doctype|html)\b/i.test(body)
+export const isWebPage = (body: string): boolean => /^(?:\d{3} )?\s*</.test(body)
 
 /** A refusal that lasts until the user sets a key, pays or names another model. Its message tells them so. */
 export class LastingRefusal extends Refusal {

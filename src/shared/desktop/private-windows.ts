@@ -143,7 +143,8 @@ Anonymní procházení
 
 const CHROMIUM_END =
   /(?:^|[-–—] )(?:google |microsoft )?(?:chrome(?: (?:beta|canary|dev|for testing))?|chromium|brave(?: browser)?|edge|opera(?: gx)?|vivaldi|arc|comet|dia|browser) ?[(（]([^()（）]+)[)）]$/
-const FIREFOX_END = / — ([^—]+)$/
+/** A window without a page has only Firefox's name before the words. */
+const FIREFOX_END = /(?:^(?=.*mozilla firefox)| — )([^—]+)$/
 const SAFARI_END = /[,，、،] ?([^,，、،]+)$/
 /** Firefox on Windows has its name beside the words, in some languages with another word between them. */
 const FIREFOX_NAME = /^mozilla firefox[ -]?|(?: de| של)? mozilla firefox$/
