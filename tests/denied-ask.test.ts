@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -54,3 +55,23 @@ it.each([
     expect((await noteText()).split(word)).toHaveLength(2)
   },
 )
+
+it('goes on in the app in which the user was, when the ask names none', async () => {
+  await jarn.person.call('setPermission', { permission: 'accessibility', word: 'denied' })
+  await jarn.quit()
+  await jarn.start()
+  await jarn.press('Notes', '#dock')
+  const input = JSON.stringify({ do: [{ type: 'nutmeg' }] })
+  const step = wireStep({ id: 'type', tool: 'computer', target: 'front', effect: 'change', input })
+  const plan = { json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [step] }) }
+  jarn.model.queue(plan, answerWith('I can’t type yet.'))
+  await jarn.ask('Add nutmeg here')
+  await jarn.untilEnded('Add nutmeg here')
+  jarn.model.reset()
+  jarn.model.queue(plan)
+  await jarn.press('Open Settings', 'island.html')
+  await soon(settingsPage).toBe('Accessibility')
+  await soon(jarn.shownWindows).toEqual([])
+  await jarn.press('Jarn', settings)
+  await soon(noteText).toContain('nutmeg')
+})

@@ -208,6 +208,13 @@ test('ends the visit to System Settings by itself once the ask that waits can go
 test.each<[string, (fake: Awaited<ReturnType<typeof startDenied>>) => unknown]>([
   ['the user closes its card', ({ pages }) => pages.island.dismissPermission()],
   ['another ask begins', ({ noteAskBegun }) => noteAskBegun()],
+  [
+    'another ask begins while its card also asks for the microphone',
+    ({ surfaceMicStaleGrantCard, noteAskBegun }) => {
+      surfaceMicStaleGrantCard()
+      noteAskBegun()
+    },
+  ],
   ['ten minutes have passed', () => vi.advanceTimersByTimeAsync(10 * A_WHILE_MS)],
   [
     'they have passed in System Settings',

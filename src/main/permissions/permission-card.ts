@@ -304,6 +304,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
      * earlier ask needed.
      */
     noteAskBegun(): void {
+      if (card) card.retry = undefined
       if (card?.scope.join() === 'mic' || card?.relaunchFor === 'ax') dismissPermissionCard()
     },
     /** Whether the user was sent to System Settings and has not come back. */

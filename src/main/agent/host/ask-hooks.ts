@@ -16,6 +16,7 @@ import type { LiveSituation } from './live/situation.ts'
 import { tileAfterHook } from './live/tile-after.ts'
 import { verifyShadowHook } from './live/verify-shadow.ts'
 import { keepWorkingPaths } from './live/working-paths.ts'
+import type { Opener } from './open/opener.ts'
 import type { PlannerCall } from './planner-call/install.ts'
 
 type HookAreas = Pick<
@@ -45,6 +46,7 @@ interface HookParts {
   memory: Pick<LoopMemory, 'hooks'>
   services: Pick<LiveServices, 'hook'>
   computerHook: AskHook
+  opener: Opener
   stopActive(): void
 }
 
@@ -100,6 +102,7 @@ export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
     deniedAskHook(areas, {
       log: parts.log,
       hasAttachments: (id) => planner.attachments.of(id) !== undefined,
+      activateApp: (id, name) => parts.opener.openDeps(id).activateApp(name),
     }),
     { prewarm: planner.prewarm, heard: planner.prewarm },
     firstUsesHook(),

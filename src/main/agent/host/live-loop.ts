@@ -162,6 +162,7 @@ export function createLiveLoop(areas: AgentDeps) {
       memory,
       services,
       computerHook: computer.hook,
+      opener,
       stopActive: () => host.stopActive(),
     }),
     loop: {

@@ -30,6 +30,7 @@ for (const [path, text] of Object.entries({
   'home/Documents/Private/pin.txt': '',
   'home/Documents/plans.txt': '',
   'home/Downloads/plans.txt': '',
+  'home/Downloads/beach.jpg': '',
   'tmp/x': '',
 })) {
   mkdirSync(dirname(join(root, path)), { recursive: true })
@@ -758,6 +759,10 @@ describe("in the user's folders", () => {
     'for f in ~/Downloads/*.pdf; do mv "$f" ~/Documents/; done',
     `cd ~/Downloads && ${sorted('PDFs', 'mv -n "$f" "$d/"')}`,
     'for f in ~/Downloads/*; do if [ -d "$f" ]; then d=~/Documents; else d=~/Desktop; fi; mv -n "$f" "$d/"; done',
+    'if [ -d ~/Old ]; then d=~/Old; mv -n "$d/"* ~/Desktop/; fi',
+    // Both patterns name "beach.jpg" on a disk that ignores the case.
+    'cd ~/Downloads && mkdir -p Images && mv *.jpg *.JPG Images/',
+    'cd ~/Downloads && mkdir -p Images && mv *.jpg Images/ && mv *.JPG *.txt Images/',
   ])('asks before it tidies up with %j', (line) =>
     expect(judge(line, atHome)).toMatchObject({ verdict: 'ask' }),
   )
@@ -770,7 +775,11 @@ describe("in the user's folders", () => {
     'for f in ~/Downloads/*.pdf; do mv "$f" ~/Documents/new; done',
     'for f in ~/Downloads/*.pdf; do mv "$f" ~/Documents/$(date +%F).pdf; done',
     'mv ~/Downloads/*.txt ~/Documents/',
+    'mkdir -p ~/Texts && mv ~/Downloads/*.txt ~/Texts/ && mv ~/Documents/*.txt ~/Texts/',
     'mv ~/* ~/Documents/',
+    // Without "~/Old", these would move the whole disk.
+    '[ -d ~/Old ] && d=~/Old; mv -n "$d/"* ~/Desktop/',
+    'if [ -d ~/Old ]; then d=~/Old; fi; mv -n "$d/"* ~/Desktop/',
     'cd ~/Downloads && rm *.pdf',
     `cd ~/Downloads && ${sorted('~/.Trash', 'mv -n "$f" "$d/"')}`,
     `cd ~/Downloads && ${sorted('PDFs', 'rm -rf "$d/"')}`,

@@ -2,19 +2,25 @@ import { expect, test, vi } from 'vitest'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import type { MainHands } from '../hands/main-hands.ts'
+import type { KeysDeps } from '../keys/deps.ts'
 import { type ComputerToolDeps, computerTool } from './computer-tool.ts'
 import { findRunningApp } from './front-window.ts'
 import { goalWithEndState } from './goal.ts'
 
 /** Runs a step whose hands ask these kinds of question, and are done when every answer is a yes. */
-async function runStep(step: Partial<LoopStep>, kinds: string[], overrides: Partial<ComputerToolDeps> = {}) {
+async function runStep(
+  step: Partial<LoopStep>,
+  kinds: string[],
+  overrides: Partial<ComputerToolDeps> = {},
+  answer = true,
+) {
   const run = vi.fn<MainHands['run']>(async (_request, ask) => {
     for (const kind of kinds)
       if (!(await ask!({ kind, question: `${kind}?` })))
         return { status: 'needs_user', summary: '', receipts: [] }
     return { status: 'done', summary: 'Done.', receipts: [] }
   })
-  const confirm = vi.fn(async () => true)
+  const confirm = vi.fn(async () => answer)
   const tool = computerTool({
     mayUseApps: () => true,
     focus: async () => ({ ok: true }),
@@ -35,7 +41,8 @@ async function runStep(step: Partial<LoopStep>, kinds: string[], overrides: Part
       effect: 'change',
       ...step,
     },
-    situation: { windows: [], tabs: [], thread: [] },
+    situation: { windows: [], tabs: [], thread: [], front: { app: '' } },
+    signal: new AbortController().signal,
     confirm,
   } as unknown as ToolRunContext)
   return { receipt, run, confirm }
@@ -101,6 +108,39 @@ test("hands a direct screen act's question about posting to the planner", async 
   const { receipt, confirm } = await runStep({ input: { directScreenAct: true } }, ['post'])
   expect(receipt).toMatchObject({ ok: false, out: expect.stringContaining('post?') })
   expect(confirm).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['macOS keeps the keys back', true, 'input_denied'],
+  ['the user says no first', false, 'held'],
+])('without Accessibility, tells why nothing was typed when %s', async (_when, answer, error) => {
+  const input = {
+    refusal: async (_action: string, _text: string, confirm: (question: string) => Promise<boolean>) =>
+      (await confirm('Run it?')) ? null : { why: 'it needs a yes' },
+    type: async () => ({ ok: false, error: 'not trusted' }),
+  }
+  const desktop = {
+    front: async () => ({ name: 'Terminal', bundle: 'com.apple.Terminal' }),
+    pinInFront: async () => true,
+    focused: async () => null,
+  }
+  const { receipt } = await runStep(
+    { input: { do: [{ type: 'rm old.txt' }] } },
+    [],
+    {
+      keysFor: () =>
+        ({
+          desktop,
+          input,
+          gate: { judge: async () => null },
+          now: Date.now,
+          sleep: async () => {},
+        }) as unknown as KeysDeps,
+      mayAct: () => false,
+    },
+    answer,
+  )
+  expect(receipt).toMatchObject({ ok: false, error })
 })
 
 test.each([

@@ -128,9 +128,11 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
         composes: skill?.verb.composes,
         never: skill?.verb.never,
       })
-      const failed = ran.stopped && !signal.aborted ? actions[ran.stopped.at] : undefined
-      // A download needs no permission.
-      return failed && !('wait_download' in failed) && !deps.mayAct('keys') ? null : ran
+      const { stopped } = ran
+      // A "no" of the user is no failure, and a download needs no permission.
+      const hasFailed = stopped && stopped.reason !== 'held' && !signal.aborted
+      const neededInput = hasFailed && !('wait_download' in actions[stopped.at]!)
+      return neededInput && !deps.mayAct('keys') ? null : ran
     })
     if (!result) return { ok: false, error: DENIED.input.error, out: DENIED.input.summary }
     const { stopped, trace, downloadedPath, pressed } = result

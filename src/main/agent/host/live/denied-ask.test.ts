@@ -16,6 +16,10 @@ interface Given {
   /** Where the user was when the ask was stopped. */
   stopped?: 'in Jarn' | 'on the way to System Settings'
   hasAttachments?: boolean
+  /** The app that can come to the front; "Notes", in which the user was, by default. */
+  running?: string
+  /** Another ask begins while the app comes to the front. */
+  isReplaced?: boolean
 }
 
 it.each<[string, boolean, ActionLogEntry[], Given]>([
@@ -37,20 +41,31 @@ it.each<[string, boolean, ActionLogEntry[], Given]>([
   ['did nothing', false, [step('answer')], {}],
   ['may be a password', false, [denied], { request: { secret: true } }],
   ['came with files', false, [denied], { hasAttachments: true }],
+  ['would reach System Settings instead', false, [denied], { running: 'Chat' }],
+  ['has been replaced', false, [denied], { isReplaced: true }],
 ])('an ask that %s waits for the permission: %s', async (_what, waits, entries, given) => {
   const permissions = {
     isInSettings: () => given.stopped === 'on the way to System Settings',
-    retryAskWhenAllowed: vi.fn((retry: () => unknown) => void retry()),
+    retryAskWhenAllowed: vi.fn<(retry: () => unknown) => void>(),
   }
   const handOver = vi.fn(() => true)
   const hook = deniedAskHook(
     { permissions, surfaces: { handOver } },
-    { log: { entries: async () => entries }, hasAttachments: () => given.hasAttachments === true },
+    {
+      log: { entries: async () => entries },
+      hasAttachments: () => given.hasAttachments === true,
+      activateApp: async (_ask, name) => ({ ok: name === (given.running ?? 'Notes') }),
+    },
   )
+  hook.beforeAsk?.({ ask_id: 'first-ask' } as LoopRequest)
   if (given.stopped) hook.onUserStop?.('first-ask', 0)
   await hook.afterAsk?.({
     request: { ask_id: 'first-ask', said: 'type milk into Notes', via: 'typed', ...given.request },
     outcome: { status: given.stopped ? 'stopped' : 'done' },
+    situation: { front: { app: 'Notes' } },
   } as FinishedAsk)
+  const going = permissions.retryAskWhenAllowed.mock.lastCall?.[0]()
+  if (given.isReplaced) hook.beforeAsk?.({ ask_id: 'next-ask' } as LoopRequest)
+  await going
   expect(handOver.mock.calls).toEqual(waits ? [['guide:ask', 'type milk into Notes', undefined]] : [])
 })

@@ -13,6 +13,8 @@ interface DeniedAskAreas {
 interface DeniedAskParts {
   log: Pick<ActionLog, 'entries'>
   hasAttachments(askId: string): boolean
+  /** Brings an application to the front for an ask. */
+  activateApp(askId: string, name: string): Promise<{ ok: boolean }>
 }
 
 const wasDenied = ({ result }: EntryOf<'step'>) => result.error === 'input_denied'
@@ -35,19 +37,27 @@ function onlyOpenedThings(entries: readonly ActionLogEntry[], cutShort: boolean)
 /** Asks again what macOS kept Jarn from doing, once the user has allowed it. */
 export function deniedAskHook(
   { permissions, surfaces }: DeniedAskAreas,
-  { log, hasAttachments }: DeniedAskParts,
+  { log, hasAttachments, activateApp }: DeniedAskParts,
 ): AskHook {
   /** The ask that was stopped because the user went to System Settings. */
   let leftForSettings = ''
+  let latest = ''
   return {
+    beforeAsk({ ask_id }) {
+      latest = ask_id
+    },
     onUserStop(askId) {
       if (permissions.isInSettings()) leftForSettings = askId
     },
-    async afterAsk({ request: { ask_id, said, own, secret }, outcome }) {
+    async afterAsk({ request: { ask_id, said, own, secret }, outcome, situation: { front } }) {
       const cutShort = leftForSettings === ask_id
       if ((outcome.status === 'stopped' && !cutShort) || secret || hasAttachments(ask_id)) return
-      if (onlyOpenedThings(await log.entries(ask_id), cutShort))
-        permissions.retryAskWhenAllowed(() => surfaces.handOver('guide:ask', said, own))
+      if (!onlyOpenedThings(await log.entries(ask_id), cutShort)) return
+      permissions.retryAskWhenAllowed(async () => {
+        // System Settings is in front now, and "type it here" means the app in which the user was.
+        const isBack = !front.app || (await activateApp(ask_id, front.app)).ok
+        if (isBack && latest === ask_id) surfaces.handOver('guide:ask', said, own)
+      })
     },
   }
 }

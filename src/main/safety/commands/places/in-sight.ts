@@ -29,12 +29,31 @@ interface Move extends Where {
   /** The files that the sources name now. */
   named: readonly string[]
   target: string
-  /** The commands that the line runs before. */
-  earlier: readonly SimpleCommand[]
+  /** The commands of the line, and which of them this is. */
+  commands: readonly SimpleCommand[]
+  index: number
+}
+
+/** Whether only a branch that has ended sets the folder of a source: without it, "$d/"* is the whole disk. */
+function mayBeUnset({ sources, commands, index }: Pick<Move, 'sources' | 'commands' | 'index'>): boolean {
+  const isFolderOfSource = ({ words: [word] }: SimpleCommand) => {
+    const [, folder] = /^\w+=(.+?)\/?$/s.exec(word?.value ?? '') ?? []
+    return !!folder && sources.some((source) => GLOB.test(source) && source.startsWith(`${folder}/`))
+  }
+  let depth = 0
+  // Backwards, a branch begins at its end.
+  for (const simple of commands.slice(0, index + 1).toReversed()) {
+    if (depth > 0 && isFolderOfSource(simple)) return true
+    for (const word of [...simple.keywords, simple.words[0]?.value]) {
+      if (word === 'fi' || word === 'esac') depth++
+      else if (word === 'if' || word === 'case') depth--
+    }
+  }
+  return false
 }
 
 /** Whether "mv" only puts files of the user into another of their folders, and replaces none. */
-export function onlyTidies({ args, sources, named, target, earlier, ...where }: Move): boolean {
+export function onlyTidies({ args, sources, named, target, commands, index, ...where }: Move): boolean {
   const { context } = where
   const { disk } = context
   const pathOf = (word: string) => resolvePath(word, where) ?? ''
@@ -43,18 +62,33 @@ export function onlyTidies({ args, sources, named, target, earlier, ...where }: 
   // A variable may stand for several folders, of which only the last one counts as the target.
   if (![...sources, target].every((word) => isInSight(folderOf(word), context))) return false
   if (sources.some((word) => /^\.|[{}]/.test(basename(word))) || isFile(target)) return false
+  if (mayBeUnset({ sources, commands, index })) return false
   if (args.some((arg) => KEEPS_FILES.test(arg)) && !args.some((arg) => /^-\w*f|^--f/.test(arg))) return true
 
   const makes = ({ words: [command, ...made] }: SimpleCommand) =>
     command?.value === 'mkdir' && made.some(({ value }) => value.replace(/\/$/, '') === target)
   // Without the folder, each file would replace the one before.
-  const isFolder = target.endsWith('/') || disk.isFolder(pathOf(target)) || earlier.some(makes)
-  const names = named.map((path) => basename(path).toLowerCase())
+  const isFolder =
+    target.endsWith('/') || disk.isFolder(pathOf(target)) || commands.slice(0, index).some(makes)
+  // Two patterns may name the same file: here, "*.jpg" and "*.JPG" do.
+  const files = [...new Set(named)]
+  const names = files.map((path) => basename(path).toLowerCase())
   const folders = [target, ...sources.filter((word) => !GLOB.test(word) && !isFile(word))]
+  // What earlier commands put where, also into a folder that does not exist yet.
+  const arrived = new Map(
+    disk.changed().flatMap(({ path, from }) => {
+      const places = from ? [path, join(path, basename(from.path))] : [path]
+      return places.map((place) => [place.toLowerCase(), from?.path] as const)
+    }),
+  )
+  function isTaken(place: string, file: string): boolean {
+    const at = place.toLowerCase()
+    return disk.exists(place) || (arrived.has(at) && arrived.get(at) !== pathOf(file))
+  }
   return (
     isFolder &&
     !GLOB.test(target) &&
     new Set(names).size === names.length &&
-    !folders.some((folder) => named.some((path) => disk.exists(join(pathOf(folder), basename(path)))))
+    !folders.some((folder) => files.some((file) => isTaken(join(pathOf(folder), basename(file)), file)))
   )
 }

@@ -65,6 +65,7 @@ const copy: Rule = (call) => {
   })
   const inFolder = isFolder(value, call) ? named.map((source) => `${value}/${basename(source)}`) : []
   const targets = inFolder.length >= sources.length ? inFolder : [value, ...inFolder]
+  const staysInSight = name === 'mv' && onlyTidies({ ...call, sources, named, target: value })
   noteCopies(named, value, call, name === 'mv')
   const keepsFiles = /^(?:cp|mv)$/.test(name) && (hasLetter(args, 'n') || hasLong(args, '--no-clobber'))
   const merges =
@@ -83,8 +84,6 @@ const copy: Rule = (call) => {
     const staysInside =
       placeOf(value, call) === 'workspace' || (!!call.state.scriptFolder && !resolvePath(value, call))
     const isCopy = call.context.workspace !== call.context.home
-    const earlier = call.commands.slice(0, call.index)
-    const staysInSight = onlyTidies({ ...call, sources, named, target: value, earlier })
     const moved = sources.map((source) =>
       isCopy && staysInside && placeOf(source, call) === 'workspace'
         ? allow()

@@ -360,9 +360,9 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       return set.length > 0 && areInSight ? set : values
     }
 
-    function followed(word: ShellWord, command?: string): ShellWord[] {
+    function followed(word: ShellWord, receivesFiles = false): ShellWord[] {
       const found = word.dynamic ? valuesOf(word, index)?.filter(Boolean) : undefined
-      const values = found && /^(?:mv|mkdir)$/.test(command ?? '') ? withoutUnset(found, word) : found
+      const values = found && receivesFiles ? withoutUnset(found, word) : found
       if (!values?.length) return [word]
       const texts = word.undivided
         ? values
@@ -394,10 +394,15 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       const command = programName(unwrapCommand(simple.words).words[0]?.value)
       const [assignment] = simple.words
       const isAssignment = simple.words.length === 1 && /^\w+=/.test(assignment!.value)
+      // As a source, "$d/"* may be the whole disk.
+      const receivesFiles = (position: number) =>
+        command === 'mkdir' || (command === 'mv' && position === simple.words.length - 1)
       return {
         ...simple,
         words: TAKE_FILES.has(command)
-          ? simple.words.flatMap((word, position) => (position === 0 ? word : followed(word, command)))
+          ? simple.words.flatMap((word, position) =>
+              position === 0 ? word : followed(word, receivesFiles(position)),
+            )
           : /^(?:curl|wget)$/.test(command)
             ? simple.words.flatMap((word) =>
                 namesOwnServer(word)
