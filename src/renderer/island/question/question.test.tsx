@@ -218,8 +218,8 @@ it('blocks a yes from the start of an edit until the changed card arrives', asyn
   const field = page.getByRole('textbox', { name: 'Text' })
   await field.fill('Hello')
   // This Escape takes back the conversion of an input method.
-  const escape = new KeyboardEvent('keydown', { key: 'Escape', isComposing: true, bubbles: true })
-  field.element().dispatchEvent(escape)
+  const takesBack = new KeyboardEvent('keydown', { key: 'Escape', isComposing: true, bubbles: true })
+  field.element().dispatchEvent(takesBack)
   await button('Save').click()
   expect(editWrite.mock.calls).toEqual([['a', [{ path: ['text'], value: 'Hello' }]]])
   await expect.element(button('Yes')).toBeDisabled()
