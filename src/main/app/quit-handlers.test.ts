@@ -43,7 +43,7 @@ function startApplication(system: SystemName) {
   markers.openExitMarker()
   const windows: ReturnType<typeof fakeWindow>[] = []
   const onExit = vi.spyOn(process, 'on').mockReturnValue(process)
-  const state = { onboardingOpen: false, onboardingDone: async () => false }
+  const state = { onboardingOpen: false, onboardingDone: async () => false, wasOpenedAtLogin: false }
   shutdown.watchShutdownAndSleep()
   const lifecycle = createLifecycle(userData)
   const os = { name: system, spawn: note('spawn') } as never
@@ -56,7 +56,12 @@ function startApplication(system: SystemName) {
     runCleanUp: lifecycle.runCleanUp,
   })
   quitWhenSetupCloses({
-    platform: { application, os, windows: { all: () => windows.map(({ window }) => window) } as never },
+    platform: {
+      application,
+      os,
+      windows: { all: () => windows.map(({ window }) => window) } as never,
+      loginItem: { read: () => state } as never,
+    },
     shutdown,
     setup: { isOnboardingOpen: () => state.onboardingOpen, onboardingDone: () => state.onboardingDone() },
   })
@@ -155,12 +160,14 @@ it.each([
   { name: 'nobody can tell', completed: () => Promise.reject(new Error('unreadable')), quits: 0 },
   { name: 'a Mac keeps its menu bar', system: 'darwin' as const, quits: 0 },
   { name: 'Jarn quits already', quitting: true, quits: 0 },
+  { name: 'a login has started Jarn without the setup', atLogin: true, quits: 0 },
 ])('quits on Windows when the setup closes and no other window is left: $name', async (given) => {
   const { application, emit, shutdown, state, openWindow } = startApplication(given.system ?? 'win32')
   if (given.completed) state.onboardingDone = given.completed
   openWindow(given.character ?? false)
   const setup = openWindow(true)
   state.onboardingOpen = given.onboardingOpen ?? false
+  state.wasOpenedAtLogin = given.atLogin ?? false
   if (given.quitting) emit('before-quit')
   setup.close()
   await new Promise(setImmediate)

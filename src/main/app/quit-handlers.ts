@@ -5,6 +5,7 @@ import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
 import type { QuitPhase } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { describeProcessAge } from '../logging/log.ts'
+import { openedAtLogin } from '../setup/opened-at-login.ts'
 import { flushDurableFiles } from '../storage/durable-file.ts'
 import { flushTraces } from '../telemetry/trace/store.ts'
 import { armExitWatchdog } from './exit-watchdog.ts'
@@ -90,19 +91,21 @@ export function registerQuitHandlers(deps: QuitHandlersDeps): void {
 }
 
 interface SetupCloseDeps {
-  platform: Pick<Platform, 'application' | 'os' | 'windows'>
+  platform: Pick<Platform, 'application' | 'os' | 'windows' | 'loginItem'>
   shutdown: Shutdown
   setup: { isOnboardingOpen(): boolean; onboardingDone(): Promise<boolean> }
 }
 
 /** Windows has no menu bar from which a user who closed the unfinished setup could continue, so Jarn quits. */
 export function quitWhenSetupCloses({ platform, shutdown, setup }: SetupCloseDeps): void {
-  const { application, os, windows } = platform
+  const { application, os, windows, loginItem } = platform
 
   async function maybeQuitAfterFirstRunClose(): Promise<void> {
     // A failed check never quits the application.
     if (os.name !== 'win32' || (await setup.onboardingDone().catch(() => true))) return
     if (shutdown.isAppShuttingDown() || setup.isOnboardingOpen()) return
+    // After a login Jarn works without the setup, so any other window may have closed.
+    if (openedAtLogin(loginItem)) return
     if (windows.all().some((window) => window.isVisible())) return
     console.log(
       '[jarn-desktop] win32: first-run setup was closed and nothing is on screen — quitting rather than leaving a tray-only process',

@@ -36,12 +36,22 @@ function realPathOf(folder: string): string {
   return join(realPathOf(parent), basename(folder))
 }
 
-/** A folder may be listed by a path that leads through a link, and must be blocked under its real path too. */
-const withRealPaths = (listed: readonly string[]) => ({
-  listed,
-  roots: [...new Set([...listed, ...listed.map(realPathOf)])],
-  readAt: performance.now(),
-})
+/**
+ * A folder may be listed by a path that leads through a link, and must be blocked under its real path too. With `known`,
+ * only those in the home folder are looked up again: a network disk that is out of reach blocks this thread for long.
+ */
+function withRealPaths(
+  listed: readonly string[],
+  { name, homeFolder }: BlockedFoldersDeps['os'],
+  known: ReadonlyMap<string, string> = new Map(),
+) {
+  const isInHome = (folder: string) => blockedFolderOf(folder, [homeFolder], name) !== ''
+  const realPaths = new Map(
+    listed.map((folder) => [folder, (!isInHome(folder) && known.get(folder)) || realPathOf(folder)]),
+  )
+  const roots = [...new Set([...listed, ...realPaths.values()])]
+  return { listed, realPaths, roots, readAt: performance.now() }
+}
 
 export type BlockedFolders = ReturnType<typeof createBlockedFolders>
 
@@ -59,11 +69,12 @@ export function createBlockedFolders({ store, os, env, onLost, onUnsaved }: Bloc
   /** Throws while the store can't be read, so that an unread list never counts as an empty one. */
   function load() {
     if (inForce) {
-      if (performance.now() - inForce.readAt > REAL_PATHS_MS) inForce = withRealPaths(inForce.listed)
+      if (performance.now() - inForce.readAt > REAL_PATHS_MS)
+        inForce = withRealPaths(inForce.listed, os, inForce.realPaths)
       return inForce
     }
     const isLost = store.mayHaveLost(BLOCKED_FOLDERS_KEY)
-    inForce = withRealPaths(isLost ? wholeDisk(os) : normalized(store.get(BLOCKED_FOLDERS_KEY)))
+    inForce = withRealPaths(isLost ? wholeDisk(os) : normalized(store.get(BLOCKED_FOLDERS_KEY)), os)
     if (isLost) onLost?.()
     return inForce
   }
@@ -88,7 +99,7 @@ export function createBlockedFolders({ store, os, env, onLost, onUnsaved }: Bloc
     },
     /** Replaces the list, and returns it as it is stored. */
     save(folders: readonly unknown[]): readonly string[] {
-      inForce = withRealPaths(normalized(folders))
+      inForce = withRealPaths(normalized(folders), os)
       if (!store.set(BLOCKED_FOLDERS_KEY, inForce.listed).ok) onUnsaved?.()
       return inForce.listed
     },

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { open, readdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -215,6 +216,12 @@ it.each([
   vi.mocked(open).mockImplementation(guarded(fs.open))
   const { ok, out } = await run(action, target, { input: under ? { under } : {} })
   expect([ok, out?.slice(0, line.length)]).toEqual([false, line])
+})
+
+it('does not wait for a program to write into a named pipe', async () => {
+  const { run, at } = fixture({}, 'darwin')
+  execFileSync('mkfifo', [at('Documents/pipe')])
+  expect((await run('read', '~/Documents/pipe')).error).toBe('not_found')
 })
 
 it('searches the folders of OneDrive, which Node lists as links on Windows, but follows no link', async () => {

@@ -1,3 +1,4 @@
+import { constants } from 'node:fs'
 import { open, readdir } from 'node:fs/promises'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import {
@@ -12,11 +13,15 @@ import { resolveUserPath } from './paths/user-path.ts'
 import { mayList } from './search-names.ts'
 import type { Workspace } from './workspace.ts'
 
+/** Opening a named pipe would otherwise wait for ever. */
+const NONBLOCKING_READ = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
+
 /** Whether the system refuses to let Jarn read a file or folder. One that is missing isn't refused. */
 async function isKept(path: string): Promise<boolean> {
   const failure = async (read: () => Promise<unknown>) => read().then(() => undefined, errorCode)
   const listing = await failure(() => readdir(path))
-  const code = listing === 'ENOTDIR' ? await failure(async () => (await open(path)).close()) : listing
+  const code =
+    listing === 'ENOTDIR' ? await failure(async () => (await open(path, NONBLOCKING_READ)).close()) : listing
   return code === 'EPERM' || code === 'EACCES'
 }
 
