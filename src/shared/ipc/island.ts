@@ -45,7 +45,10 @@ declare module './ipc.ts' {
     'jarn:island:toggleRealtimeMute': () => void
     /** With `closes`, the island leaves with what it shows; otherwise it returns to the resting panel. */
     'jarn:island:cancelTask': (options?: { userInitiated: boolean; closes?: boolean }) => void
-    /** With `unlessTyping`, an island in which the user may be typing, or which they have just opened, stays. */
+    /**
+     * With `unlessTyping`, an island in which the user may be typing, or which they have just opened, stays. So does the
+     * question of a background task.
+     */
     'jarn:island:dismiss': (options?: { unlessTyping: boolean }) => void
     'jarn:island:endPeek': () => void
     'jarn:island:captureBackdrop': () => IslandBackdrop | null

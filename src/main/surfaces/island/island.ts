@@ -18,6 +18,7 @@ import {
   mayFallBehind,
   menuBarShowsAt,
   RESTING_MODE,
+  showsTaskQuestion,
   visibleWindow,
 } from './model.ts'
 import { createModes } from './modes.ts'
@@ -233,8 +234,8 @@ export function createIsland(deps: IslandDeps) {
     /** Whether the island shows that Jarn listens. */
     showsListening: () => model.content.listening === true,
     hasKeyboard,
-    /** Whether the user may be typing in the island. */
-    inUse,
+    /** Whether the user may be typing in the island, or a background task's question is on show. */
+    awaitsUser: () => inUse() || showsTaskQuestion(model),
 
     /** Holds back ordinary summons until `allowIslandAutoShow`. */
     sealIslandForSetup: seal.seal,

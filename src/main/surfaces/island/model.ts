@@ -57,7 +57,7 @@ export const visibleWindow = ({ window }: IslandModel): AppWindow | null =>
 export const menuBarShowsAt = ({ granted, menuBarHeight }: IslandModel, { y }: Point): boolean =>
   granted !== null && y < granted.y + TOP_OVERSCAN + menuBarHeight
 
-const showsTaskQuestion = ({ view: { mode }, content }: IslandModel): boolean =>
+export const showsTaskQuestion = ({ view: { mode }, content }: IslandModel): boolean =>
   mode === 'answer' && content.backgroundResult?.status === 'waiting_for_input'
 
 /** Only the panel and an answer give way when the user turns to another app. The question of a background task stays. */

@@ -94,6 +94,34 @@ it('stays at the end of a session or a reply when the user has just opened it', 
   expect([window.isVisible(), mirror.voiceNotice]).toEqual([true, ''])
 })
 
+it('lets a question come up that has waited for an answer, when a notice takes that answer along', async () => {
+  const { shown, character } = islandForTests()
+  const { window, mirror } = await shown()
+  character.jarn.onIslandDismissed(async () => {
+    await character.jarn.islandShow()
+    await character.jarn.islandUpdate({ answer: 'PDF or CSV?' })
+  })
+  await character.jarn.islandUpdate({ answer: 'Noon.', voiceNotice: 'Try again' })
+  await character.jarn.islandHide({ unlessTyping: true })
+  await wait(1000)
+  expect([window.isVisible(), mirror.answer]).toEqual([true, 'PDF or CSV?'])
+})
+
+it('keeps the question of a background task when an answer by voice was not understood', async () => {
+  const { shown, character } = islandForTests()
+  const { window, bridge, mirror } = await shown()
+  const asking = { id: 'export', status: 'waiting_for_input' } as const
+  await character.jarn.islandUpdate({
+    answer: 'PDF or CSV?',
+    backgroundResult: asking,
+    voiceNotice: 'Try again',
+  })
+  await bridge.setMode('answer')
+  await character.jarn.islandHide({ unlessTyping: true })
+  await wait(1000)
+  expect([window.isVisible(), mirror.answer, mirror.voiceNotice]).toEqual([true, 'PDF or CSV?', ''])
+})
+
 it.each([
   ['user', 'Lock this Mac'],
   ['jarn', 'Lock this PC'],

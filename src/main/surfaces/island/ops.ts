@@ -86,7 +86,7 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     else island.cancelIslandTask()
   })
   const mustStay = (options: unknown) =>
-    isPlainObject(options) && options.unlessTyping === true && island.inUse()
+    isPlainObject(options) && options.unlessTyping === true && island.awaitsUser()
   ipc.handle('jarn:island:dismiss', fromTask, (_event, options) => {
     if (!mustStay(options)) island.dismissIsland()
   })
@@ -104,8 +104,10 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
   })
   ipc.handle('jarn:island:hide', fromTask, (_event, options) => {
     // Later notices show only once this one has gone.
-    if (mustStay(options)) island.updateIsland({ voiceNotice: '' })
-    else island.hideIsland()
+    if (mustStay(options)) return island.updateIsland({ voiceNotice: '' })
+    island.hideIsland()
+    // The question of a background task may have waited for the answer to leave.
+    emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'guide:dismissed')
   })
   ipc.handle('jarn:island:peek', fromTask, (_event, line, reason) => ({
     hasKeyboard: island.hasKeyboard(),
