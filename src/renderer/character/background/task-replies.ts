@@ -35,7 +35,7 @@ export const isWaiting = ({ status, crew, dismissedAt }: BackgroundTask) =>
 
 /**
  * The task whose question the user's words may answer: the one that Jarn spoke of last, or the only one with a sign-in, if
- * they name its choice or say that it is done. "I'm done" is no answer to "Which database?".
+ * they name its choice or say that it is done. "I'm done" is no answer to "Which database?" or about a command.
  */
 export function askingTask(
   text: string,
@@ -43,12 +43,14 @@ export function askingTask(
   spokenOf: BackgroundTask | undefined,
 ): BackgroundTask | undefined {
   const last = spokenOf && isWaiting(spokenOf) ? spokenOf : undefined
-  if (last && (last.signIn || !asksForWords(last))) return last
+  if (last && (last.signIn || !(last.heldCommand || asksForWords(last)))) return last
   // Signing in takes a while, in which the user may ask Jarn other things.
   const [only, ...others] = tasks.filter((task) => task.signIn && isWaiting(task))
   const said = text.trim().toLowerCase()
   if (!only?.signIn || others.length > 0) return last
-  const isNamed = signInChoices(only.signIn).some((choice) => choice.toLowerCase() === said)
+  // "Not now" is meant for the command.
+  const isNamed =
+    !last?.heldCommand && signInChoices(only.signIn).some((choice) => choice.toLowerCase() === said)
   return isNamed || saysSignedIn(text, only) ? only : last
 }
 

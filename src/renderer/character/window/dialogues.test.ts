@@ -183,12 +183,16 @@ const SIGN_IN = {
   question: 'a.example needs you to sign in. Want to sign in in Arc?',
   signIn: { state: 'offered', host: 'a.example', app: 'Arc', options: ['user-browser', 'skip'] },
 } satisfies Partial<BackgroundTask>
-const showsSignIn = (page: Page) =>
-  page.change({
-    status: 'waiting_for_input',
-    question: 'Sign in to a.example in the window I opened.',
-    signIn: { state: 'showing', host: 'a.example' },
-  })
+const showsSignIn = (page: Page, taskId?: string) =>
+  page.change(
+    {
+      status: 'waiting_for_input',
+      question: 'Sign in to a.example in the window I opened.',
+      signIn: { state: 'showing', host: 'a.example' },
+      heldCommand: undefined,
+    },
+    taskId,
+  )
 const FILES = shows({ items: ['a.txt', 'b.txt', 'c.txt'] })
 const MESSAGE = shows({ effect: 'send', question: 'Should I send this to Anna? "I am late"' })
 const PUBLISHES = {
@@ -644,6 +648,32 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     'the command that was asked about once the answer had closed',
     [PERU, answers('Lima.'), publishes, closesCard, 'yes'],
     { asks: [PERU], told: ['Yes'] },
+  ],
+  // A yes for a command
+  [
+    'no command whose card came up as the user said yes to an offer',
+    [PERU, answers('Lima.', { next: SIGHTS }), publishes, closesCard, says('yes')],
+    { asks: [PERU] },
+  ],
+  [
+    'the command, once the yes is said to its question',
+    [mutesComputer, closesIsland, publishes, says('yes'), saysToQuestion('yes')],
+    { told: ['Yes'] },
+  ],
+  [
+    'the command that was read out',
+    [withVoice, closesIsland, publishes, asksAloud(PUBLISHES.question), says('yes')],
+    { told: ['Yes'] },
+  ],
+  [
+    'no command whose card the user has closed',
+    ['how is the shop task going?', closesIsland, publishes, closesCard, 'yes'],
+    { asks: ['yes'] },
+  ],
+  [
+    'the sign-in that is done, though the card about a command is up',
+    [closesIsland, publishes, (page) => showsSignIn(page, 'blog'), 'done'],
+    { told: ["background:blog I'm done"] },
   ],
   [
     'the task whose question came up once the page of the panel had closed',

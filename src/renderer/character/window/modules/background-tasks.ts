@@ -181,7 +181,9 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function noteCard(shown: BackgroundTask): void {
     // The offer is older, and no longer on show.
     offers.dropNextStep()
-    noteQuestion(shown)
+    // This card comes up by itself, and a yes may be meant for what Jarn has said last.
+    if (shown.heldCommand && shown.question) known.set(shown.id, shown.question)
+    else noteQuestion(shown)
     noteShown(shown)
   }
 
@@ -189,6 +191,12 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     shownId = shown?.id
     for (const card of openCards.values()) card.isCovered = true
     if (shown?.status === 'waiting_for_input') openCards.set(shown.id, { asking: shown, isCovered: false })
+  }
+
+  /** The user has closed the card. Words typed elsewhere may still answer its question, but allow no command. */
+  function dropCard(id: string): void {
+    if (openCards.get(id)?.asking.heldCommand) known.delete(id)
+    openCards.delete(id)
   }
 
   /** From now on the user's words may answer the task. */
@@ -472,12 +480,13 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /**
    * The task that asked last. When Jarn has only spoken of another one since, it is the one on show, which gets no "okay" or
-   * "stop it" that is said to that.
+   * "stop it" that is said to that. A command gets only what is typed below its card, or said after it was read out.
    */
   function askedOrShown(words: string, source: 'voice' | 'typed'): BackgroundTask | undefined {
     const last = askedLast(words, source)
     const isToLast = (last && isWaiting(last)) || isInterruptWord(words) || isClosing(words, false)
-    return isToLast ? last : (shownAsking() ?? last)
+    const shown = shownAsking()
+    return isToLast || shown?.heldCommand ? last : (shown ?? last)
   }
 
   function askingNow(words: string, source: 'voice' | 'typed'): BackgroundTask | undefined {
@@ -532,7 +541,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     // "Great" and "thanks" ask for nothing that would take the place of the card.
     const isRemark = shownAsking() !== undefined && isClosing(text, false)
     const asking = askingNow(text, source) ?? askedEarlier(text)
-    if (!asking) return isRemark ? leaveOpen() : acceptsCommand(text) && askAgain()
+    if (!asking) {
+      const command = commandMeant(text)
+      return isRemark ? leaveOpen() : command !== undefined && askAgain(command)
+    }
     const others = othersAsking(asking)
     const isLast = askedOrShown(text, source) === asking
     const answer = (told: string[], about = asking) => {
@@ -619,9 +631,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   }
 
   /** Shows the card about a command again, once the answer that took its place has closed. */
-  function askAgain(): boolean {
-    if (!openCommand?.isCovered) return false
-    const asking = stillAsking(openCommand.asking)
+  function askAgain(command = openCommand?.isCovered ? openCommand.asking : undefined): boolean {
+    const asking = command && stillAsking(command)
     return asking !== undefined && askAboutCommand(asking)
   }
 
@@ -645,14 +656,17 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const askWhenFree = () => askAgain() || showNextQuestion()
 
   /**
-   * Whether a plain yes follows the answer that took the place of a card about a command. It approves nothing, because it may
-   * mean that answer, but it brings the card back.
+   * The command that a plain yes may mean: its card is up, but nobody has read it out, or an answer took its place. The yes
+   * approves nothing, because it may mean something else, but it brings up the question.
    */
-  function acceptsCommand(words: string): boolean {
-    const isAnswered = task.getState().phase === 'finished' && !deps.intake.jarnAsked()
-    const open = openCommand?.isCovered && isAnswered ? taskQuestionOf(openCommand.asking) : null
+  function commandMeant(words: string): BackgroundTask | undefined {
+    const shown = shownAsking()
+    const covered =
+      openCommand?.isCovered && task.getState().phase === 'finished' ? openCommand.asking : undefined
+    const asking = shown?.heldCommand ? shown : covered
+    const open = asking && !deps.intake.jarnAsked() ? taskQuestionOf(asking) : null
     const reading = open && readPlainly(words, open)
-    return reading?.kind === 'choice' && reading.choice === open?.choices[0]
+    return reading?.kind === 'choice' && reading.choice === open?.choices[0] ? asking : undefined
   }
 
   function mayAnswer(words: string): boolean {
@@ -678,11 +692,11 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }),
     controller.onTeardown(() => {
       if (!openCommand?.isCovered) openCommand = undefined
-      for (const [id, { isCovered }] of openCards) if (!isCovered) openCards.delete(id)
+      for (const [id, { isCovered }] of openCards) if (!isCovered) dropCard(id)
     }),
     session.addQueuedQuestion(askWhenFree),
     jarn.onIslandDismissed(() => {
-      if (shownId) openCards.delete(shownId)
+      if (shownId) dropCard(shownId)
       shownId = undefined
       askWhenFree()
     }),
