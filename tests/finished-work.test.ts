@@ -261,7 +261,8 @@ it('ends an undo that was cut off with the whole of Jarn, and says so', async ()
     applied: false,
     applyNote: expect.stringContaining('has finished that now'),
   })
-  await soon(shown).toContain('has finished that now')
+  // The line may have been there before the recording began.
+  await soon(async () => `${await shown()}\n${await jarn.island()}`).toContain('has finished that now')
 })
 
 it('applies work that waited in a data folder from another home folder', async () => {
