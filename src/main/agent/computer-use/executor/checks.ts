@@ -39,11 +39,15 @@ export function createChecks(desktop: Desktop, run: RunState, terminal: Terminal
     const facts = perception.live.windowFacts()
     if (facts && sameApp({ name: facts.app, bundle: '' }, front))
       return { front, window: facts.window, url: facts.url }
-    const { windows: rows } = await windows.listWindows({ fresh: true, quiet: true, axProbe: false })
+    const [{ windows: rows }, url] = await Promise.all([
+      windows.listWindows({ fresh: true, quiet: true, axProbe: false }),
+      // The run's own press may have opened another site just now.
+      desktop.apps.frontmostBrowserUrl(name, { fresh: true }),
+    ])
     const row = rows.find(
       ({ app, bundle = '', onScreen }) => onScreen && sameApp({ name: app, bundle }, front),
     )
-    return { front, window: row?.title ?? '', url: await desktop.apps.frontmostBrowserUrl(name) }
+    return { front, window: row?.title ?? '', url }
   }
 
   const actGate = createActGate({
