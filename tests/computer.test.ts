@@ -352,6 +352,8 @@ it('asks before it pays on the site of a payment service to which the shop has l
   await soon(jarn.island).toContain('Should I complete "Pay now"? This may charge or move money: €14')
   await answerCard(true)
   await soon(() => jarn.inFrontTab('document.title')).toBe('Paid')
+  // The answer would come up over what the user does next.
+  await jarn.untilEnded(said)
 })
 
 it('asks before it sends a form at another site than the one that the user meant, and sends it after a yes', async () => {
@@ -400,6 +402,8 @@ it('asks before it sends a form at another site than the one that the user meant
   expect(await jarn.inFrontTab('document.title')).toBe('Membership form')
   await answerCard(true)
   await soon(() => jarn.inFrontTab('document.title')).toBe('Sent')
+  // The answer would come up over what the user does next.
+  await jarn.untilEnded(said)
 })
 
 it('saves an appointment on a page without a question, and comments on an issue about a service after one', async () => {

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, beforeEach, expect, it } from 'vitest'
 import type { ToolCall } from '../practice/model/replies.ts'
 import { TURN_LONG_EDGE } from '../src/main/agent/computer-use/hands/frames.ts'
@@ -26,6 +27,8 @@ const newWord = () => `w${randomUUID().slice(0, 8)}`
 const handsRequests = () => jarn.model.requests('hands')
 const endOf = (said: string) => entriesOf(loggedAsk(jarn.userData, said), 'end')[0]
 const untilEnded = (said: string) => soon(() => endOf(said)).toBeDefined()
+/** Longer than a look for system dialogs counts. */
+const LOOK_COUNTS_MS = 1000
 const FINISH = {
   kind: 'hands',
   calls: [{ name: 'finish', input: { wrap_up: 'Stopping.', unresolved: true } }],
@@ -222,6 +225,8 @@ it('sends no input while a system prompt waits, and goes on after its answer', a
     buttons: ['Allow', 'Deny'],
   })
   await soon(() => onScreen('document.body.innerText')).toContain(message)
+  // Until then, Jarn still goes by its look from before the prompt.
+  await sleep(LOOK_COUNTS_MS)
   release()
   await soon(() => jarn.log().match(/capture: a system dialog is on screen/g)?.length).toBeGreaterThan(1)
   expect(await noteText()).not.toContain(word)
