@@ -1,6 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
 import { createTranscript } from '../practice/coding-agent/transcript.ts'
 import { codingForTests } from './coding.testing.ts'
@@ -13,6 +14,8 @@ const summons = () => jarn.log().match(/summoned for attention/g)?.length ?? 0
 
 beforeAll(() => begin('shop'))
 
+/** Jarn takes the user for typing until three whole seconds have passed since their last input. */
+const TYPING_ENDS_MS = 4000
 /** The scripted model names a session by the first words of its first prompt. */
 const NAME = 'Wait for go.txt, then'
 
@@ -95,12 +98,13 @@ it('does the setup steps that an agent has left, and shows the key to nobody', a
   ]
   const open = { name: 'browser', input: { action: 'open', url: 'https://larkspur-goods.com' } }
   const text = 'wait for paid.txt, then add the checkout'
+  const rested = Promise.withResolvers<void>()
   await ask('Tell the blog one to add the checkout', { action: 'send', target: 's2', text })
   jarn.model.queue(
     { kind: 'setup_steps', json: { steps } },
     { kind: 'worker', calls: [open] },
     { kind: 'worker', text: `The key is there.\nJARN_VALUE SHOP_KEY=${key}` },
-    { kind: 'worker', text: 'The webhook is there.' },
+    { kind: 'worker', text: 'The webhook is there.', holdUntil: rested.promise },
   )
   await jarn.press('Notes', '#dock')
   writeFileSync(join(inBlog, 'paid.txt'), '')
@@ -108,6 +112,9 @@ it('does the setup steps that an agent has left, and shows the key to nobody', a
   await jarn.press('1 Do them', 'island.html')
   await soon(jarn.island).toContain('It opens larkspur-goods.com')
   await jarn.press('1 Go ahead', 'island.html')
+  // Jarn types into no terminal while the user may be typing.
+  await sleep(TYPING_ENDS_MS)
+  rested.resolve()
   await soon(() => readFileSync(join(inBlog, '.env'), 'utf8')).toBe(`SHOP_KEY=${key}\n`)
   await soon(() => written('blog')).toContain('Added to .env: SHOP_KEY (values not shown).')
   // A file that Jarn replaces during the search makes it exit with an error code.
