@@ -102,8 +102,10 @@ it('goes on in a window of its own with the ask that runs in the browser, when t
   jarn.model.queue({ holdUntil: new Promise(() => {}) })
   await jarn.ask('look at http://ferry.localhost/')
   await soon(() => jarn.model.requests('plan')).not.toEqual([])
-  await jarn.run('island.html', `jarnIsland.submitAsk('finish that in the background')`)
+  // While the user is still in that browser, Jarn would go on in one of its own.
   await jarn.press('Notes', '#dock')
+  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
+  await jarn.run('island.html', `jarnIsland.submitAsk('finish that in the background')`)
   await soon(async () => (await handedOver())?.status).toBe('completed')
   expect(await handedOver()).toMatchObject({
     handoffBrowser: { mode: 'user', app: 'Browser' },
