@@ -251,7 +251,7 @@ it('ends an undo that was cut off with the whole of Jarn, and says so', async ()
   // Unlike `process.kill`, it goes on when one has ended with the main process.
   spawnSync('kill', ['-KILL', ...pids])
   const left = changed()
-  await soon(jarn.running).toEqual([])
+  await jarn.untilGone()
   expect(left).toBeGreaterThan(1)
   await jarn.start()
   const shown = await jarn.recordIsland()

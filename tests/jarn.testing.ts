@@ -180,10 +180,23 @@ export function jarnForTests(options: JarnOptions = {}) {
     },
     /** The process ids of Jarn's main process, its helpers and whatever else it has started, in this order. */
     running: () => jarnProcesses().map((line) => Number.parseInt(line, 10)),
+    /**
+     * Waits until Jarn has ended and its pages are gone. They stay while the last threads of a killed process still write, and
+     * the process is listed as a zombie by then.
+     */
+    async untilGone() {
+      await soon(jarn.running).toEqual([])
+      const hasPage = () =>
+        jarn.run('island.html', 'true').then(
+          () => true,
+          () => false,
+        )
+      await soon(hasPage).toBe(false)
+    },
     /** Kills Jarn's main process. */
     kill(signal: NodeJS.Signals) {
       process.kill(jarn.running()[0]!, signal)
-      return soon(jarn.running).toEqual([])
+      return jarn.untilGone()
     },
     async untilShown() {
       for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
@@ -203,7 +216,7 @@ export function jarnForTests(options: JarnOptions = {}) {
     },
     async quit() {
       await jarn.chooseInTray('Quit Jarn')
-      await soon(jarn.running).toEqual([])
+      await jarn.untilGone()
     },
 
     /** Rests the pointer on the island, which then closes no answer by itself. Call it before the answer arrives. */
