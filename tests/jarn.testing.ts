@@ -327,7 +327,7 @@ export function jarnForTests(options: JarnOptions = {}) {
     },
     inFrontTab: async <T>(script: string) =>
       person.call('runInTab', { tab: (await jarn.frontTab())!.id, script }) as Promise<T>,
-    /** Waits for the front tab's first page. A navigation that overtakes its load can be lost. */
+    /** Waits for the front tab's first page. */
     untilTabHasPage: () =>
       soon(() => jarn.inFrontTab(`location.protocol !== 'about:' && document.readyState`)).toBe('complete'),
     /** Waits until the front tab shows the page at an address. */

@@ -14,8 +14,10 @@ interface Tab {
   /** The tab's history; `at` is the current index. */
   history: string[]
   at: number
-  /** The browser itself started the navigation. */
-  sent: boolean
+  /** Where the browser itself has sent the tab, until a page arrives. */
+  sent: string | undefined
+  /** Where it had sent the tab just before, if that page had not arrived yet. */
+  overtaken: string | undefined
   /** It was opened in the background and has not loaded its page yet. */
   asleep: boolean
 }
@@ -54,7 +56,8 @@ export function openBrowserWindow(mac: MacForApps, { isPrivate, behind, newTabId
   const forward = iconButton('forward', 'Forward', () => step(1))
 
   function load(tab: Tab, to: string) {
-    tab.sent = true
+    tab.overtaken = tab.sent
+    tab.sent = to
     if (tab.asleep) pages.append(tab.frame)
     tab.asleep = false
     // Replacing keeps the tabs out of the host page's history.
@@ -80,10 +83,16 @@ export function openBrowserWindow(mac: MacForApps, { isPrivate, behind, newTabId
 
   /** Records a page's address after any navigation or redirect. */
   function arrive(tab: Tab, at: string, title: string) {
-    const isNew = !tab.sent && tab.history[tab.at] !== at
+    const { sent, overtaken } = tab
+    tab.sent = tab.overtaken = undefined
+    if (sent && at === overtaken && at !== sent) {
+      // Chromium drops a frame's navigation that begins while the one before it is being committed.
+      load(tab, sent)
+      return
+    }
+    const isNew = !sent && tab.history[tab.at] !== at
     if (isNew) tab.history.splice(++tab.at, Infinity, at)
     else tab.history[tab.at] = at
-    tab.sent = false
     entitle(tab, at, title)
   }
 
@@ -105,7 +114,8 @@ export function openBrowserWindow(mac: MacForApps, { isPrivate, behind, newTabId
       title: 'New tab',
       history: [],
       at: -1,
-      sent: false,
+      sent: undefined,
+      overtaken: undefined,
       asleep: background,
     }
     frame.dataset.tab = String(tab.id)
