@@ -181,6 +181,11 @@ test('marks the private windows of a browser, by the title that it gives to acce
   // It loads another page.
   windows[1]!.listedTitle = 'Ebbe'
   expect((await titles('--no-ax-probe')).at(-1)).toBe('Ebbe (Private Browsing)')
+  // In the ordinary window, a page about private windows is followed by another one.
+  for (const title of ['What is Incognito mode?', 'Flut']) {
+    Object.assign(windows[0]!, { title: `${title} - Google Chrome`, listedTitle: title })
+    expect((await titles()).slice(-2)).toEqual([title, 'Ebbe (Private Browsing)'])
+  }
   expect(memory.faults).toEqual([])
 })
 

@@ -12,10 +12,14 @@ interface BrowserWindow {
 export function createPrivateMarks() {
   const known = new Map<number, { title: string; isPrivate: boolean }>()
 
-  /** A window may have had no title yet when it was read, but a private one stays private. */
-  function isKnown({ id, title }: BrowserWindow): boolean {
+  /**
+   * A window may have had no title yet when it was read, but a private one stays private. A page about private windows has
+   * their words in its own title, so the window is read again with the next page.
+   */
+  function isKnown({ id, app, title }: BrowserWindow): boolean {
     const window = known.get(id)
-    return window !== undefined && (window.isPrivate || window.title === title)
+    if (!window) return false
+    return window.title === title || (window.isPrivate && !isPrivateTitle(window.title, app))
   }
 
   return {

@@ -99,7 +99,8 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
     for (const pid of privateMarks.unread(windows)) {
       try {
         for (const element of objects.listOf(attributes.read(attributes.app(pid), 'AXWindows'))) {
-          const window = windows.find(({ id }) => id === attributes.windowIdOf(element))
+          const listedId = attributes.windowIdOf(element)
+          const window = windows.find(({ id }) => id === listedId)
           const title = objects.textOf(attributes.read(element, 'AXTitle'))
           if (window && title) privateMarks.learn(window, title)
         }
