@@ -11,7 +11,7 @@ const surface = {
 }
 
 /** A Mac on which no window of the user's browsers can be opened, and none is seen. */
-function setUp({ isRunning }: { isRunning: boolean }) {
+function setUp({ isRunning, defaultBrowser = 'Safari' }: { isRunning: boolean; defaultBrowser?: string }) {
   const tools: string[] = []
   const run = vi.fn(async (tool: string) => {
     tools.push(tool)
@@ -23,7 +23,7 @@ function setUp({ isRunning }: { isRunning: boolean }) {
     os: { name: 'darwin', run, homeFolder: home },
     recordPath: join(home, 'launched.json'),
     runBrowserScript: async () => ({ ok: true, out: '1' }),
-    defaultBrowser: () => 'Safari',
+    defaultBrowser: () => defaultBrowser,
     isInstalled: async () => true,
     isRunning: async () => isRunning,
     isSeen: async () => false,
@@ -52,3 +52,16 @@ it.each([
   await windows.release('one')
   expect(tools).toEqual([])
 })
+
+it.each([
+  ['Safari', { app: 'Safari', kind: 'applescript' }],
+  ['Firefox', { app: 'Firefox', kind: 'firefox' }],
+  ['Firefox Developer Edition', undefined],
+  ['Zen', undefined],
+])(
+  'may start the closed %s for a task only where that has its own profile',
+  async (defaultBrowser, expected) => {
+    const { windows } = setUp({ isRunning: false, defaultBrowser })
+    expect(await windows.closedUserBrowser()).toEqual(expected)
+  },
+)

@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { RunBrowserScript } from '../apple-events/osascript.ts'
-import { browserJsTarget, isFirefoxFamily } from '../apple-events/targets.ts'
+import { browserJsTarget } from '../apple-events/targets.ts'
 import { createAppleEventsBrowsers } from './apple-events-browser.ts'
 import { createHiddenApps } from './hidden-apps.ts'
 import { createUserFirefox } from './user-firefox.ts'
@@ -26,7 +26,8 @@ interface LaunchedBrowsersDeps {
 export type LaunchedBrowsers = ReturnType<typeof createLaunchedBrowsers>
 
 const kindOf = (app: string): ClosedBrowser['kind'] | undefined => {
-  if (isFirefoxFamily(app)) return 'firefox'
+  // Zen or a newer edition would open Firefox's own profile, which Firefox may refuse afterwards.
+  if (app === 'Firefox') return 'firefox'
   return browserJsTarget(app) ? 'applescript' : undefined
 }
 
