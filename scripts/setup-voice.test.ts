@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
+import { DEFAULT_VOICE } from '../service/speech/read-aloud.ts'
 import { tempFolder } from '../tests/temp-folder.testing.ts'
 import { addVoice } from './setup-voice.ts'
 
@@ -26,6 +27,10 @@ it('has each line said once in each style, also over several builds, and after a
   expect(await addVoice(options)).toBe(4)
   expect(fetch).toHaveBeenCalledTimes(1)
   expect(await addVoice(options)).toBe(4)
+  expect(fetch).toHaveBeenCalledTimes(1)
+
+  // Clips are named by the voice, so that those of an earlier built-in one are not used again.
+  expect(await addVoice({ ...options, speech: { ...options.speech, voice: DEFAULT_VOICE } })).toBe(4)
   expect(fetch).toHaveBeenCalledTimes(1)
 
   const clips = JSON.parse(readFileSync(join(pages, 'sounds/clips.json'), 'utf8'))

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { copyFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { SERVICE_DEFAULTS, type SpeechSettings } from '../service/settings.ts'
-import { readAloud } from '../service/speech/read-aloud.ts'
+import { DEFAULT_VOICE, readAloud } from '../service/speech/read-aloud.ts'
 
 const STYLES = ['chill', 'energetic'] as const
 const AT_ONCE = 4
@@ -27,7 +27,7 @@ export async function addVoice({ cache, pages, speech, texts }: VoiceOptions): P
   const clips = STYLES.flatMap((style) =>
     texts.map((text) => {
       const hash = createHash('sha256')
-        .update(JSON.stringify([speech.voice, style, text]))
+        .update(JSON.stringify([speech.voice ?? DEFAULT_VOICE, style, text]))
         .digest('hex')
       return { style, text, name: `${hash.slice(0, 16)}.mp3` }
     }),

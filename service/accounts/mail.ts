@@ -28,7 +28,7 @@ export function createAccountMail({ tickets, address, deliver, openPage }: Accou
       requireDelivery()({ recipient: user.email, subject: 'Confirm your address', link })
     },
 
-    /** Whether the page for a new password opens in the browser, because no mail can be sent. Throws if it can't open either. */
+    /** Whether a password reset opens a page in the browser in place of sending a mail. Throws if the service can do neither. */
     resetsInBrowser(): boolean {
       if (!openPage) requireDelivery()
       return !deliver

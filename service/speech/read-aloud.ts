@@ -2,7 +2,7 @@ import type { Call, Reply } from '../http/endpoint.ts'
 import { callSpeechService, type SpeechUser } from './relay.ts'
 
 /** "Eldrin", which the accounts of paying users may use. */
-const DEFAULT_VOICE = '6WwXjDDEMyNmFG95zycZ'
+export const DEFAULT_VOICE = '6WwXjDDEMyNmFG95zycZ'
 const QUICK_MODEL = 'eleven_flash_v2_5'
 const EXPRESSIVE_MODEL = 'eleven_multilingual_v2'
 const CHILL = { stability: 0.6, speed: 1 }

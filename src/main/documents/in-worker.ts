@@ -16,7 +16,7 @@ async function answer(work: Work<unknown>): Promise<void> {
 
 /**
  * Runs a function that would block the main thread for seconds. It runs from its source text, so it can use nothing else
- * of its module. Rejects when it does, and when it takes too long.
+ * of its module. Rejects when the function rejects or takes too long.
  */
 export async function inWorker<Result>(work: Work<Result>, bytes: Uint8Array): Promise<Result> {
   const worker = new Worker(`(${answer})(${work})`, { eval: true, workerData: { here: HERE, bytes } })

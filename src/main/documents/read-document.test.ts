@@ -1,5 +1,6 @@
 import { open, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import ExcelJS from 'exceljs'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../tests/temp-folder.testing.ts'
 import { type ReadRange, readDocument } from './read-document.ts'
@@ -71,6 +72,16 @@ async function written(bytes: Buffer) {
   await writeFile(path, bytes)
   return read(path)
 }
+
+it('shows sums of whole days in a workbook as hours, and old dates as dates', async () => {
+  const workbook = new ExcelJS.Workbook()
+  const row = workbook.addWorksheet('Hours').addRow([2, 7, 12_000])
+  for (const [index, format] of ['[h]:mm', '[h]:mm', 'yyyy-mm-dd'].entries())
+    row.getCell(index + 1).numFmt = format
+  expect(await written(Buffer.from(await workbook.xlsx.writeBuffer()))).toMatchObject({
+    text: '[sheet Hours]\n48:00 | 168:00 | 1932-11-07',
+  })
+})
 
 it('says at the end of a long Word document that more follows', async () => {
   const paragraphs = '<w:p><w:r><w:t>The parties agree.</w:t></w:r></w:p>'.repeat(20_000)

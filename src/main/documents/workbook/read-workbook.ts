@@ -19,8 +19,8 @@ async function textOfSheets(load: NodeJS.Require, bytes: Uint8Array): Promise<st
     // The library rounds down to milliseconds.
     const seconds = Math.round((date.getTime() - DAY_0) / 1000)
     const ofDay = seconds % DAY_SECONDS
-    // A sum of hours can be longer than a day.
-    const isLength = date.getUTCFullYear() < 1900 || (date.getUTCFullYear() === 1900 && ofDay > 0)
+    // Excel stores a sum of hours as a number of days, so 168:00 is the same as a day in January 1900, which is rare.
+    const isLength = seconds < 61 * DAY_SECONDS || (date.getUTCFullYear() === 1900 && ofDay > 0)
     if (isLength) return clock(seconds)
     const day = new Date(DAY_0 + seconds * 1000).toISOString().slice(0, 10)
     return ofDay > 0 ? `${day} ${clock(ofDay)}` : day
