@@ -279,6 +279,12 @@ describe('an answer to work that asks', () => {
       'export: pdf',
     ],
     [
+      'goes to the latest question of work with the name',
+      [{ ...asks, id: '1', updatedAt: '2026-01-01' }, asks],
+      { target: 'long export' },
+      'export: pdf',
+    ],
+    [
       'goes beside work that runs to the question that is named',
       [runs, asks],
       { target: 'the export' },

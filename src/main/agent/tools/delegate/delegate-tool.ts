@@ -238,12 +238,12 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     const asking = tasks()
       .filter(({ status, crew, dismissedAt }) => status === 'waiting_for_input' && !crew && !dismissedAt)
       .filter(worksIn(folder))
-    const [named] = title ? openWorkCalled(title, asking) : []
     const ended = unappliedIn(folder)
-    const [latest] = [...asking, ...(ended ? [ended] : [])].toSorted((a, b) =>
+    const latestFirst = [...asking, ...(ended ? [ended] : [])].toSorted((a, b) =>
       b.updatedAt.localeCompare(a.updatedAt),
     )
-    return named ?? busyIn(folder) ?? latest
+    const [named] = title ? openWorkCalled(title, latestFirst) : []
+    return named ?? busyIn(folder) ?? latestFirst[0]
   }
 
   /**

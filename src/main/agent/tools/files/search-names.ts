@@ -1,4 +1,5 @@
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import { defaultScopes } from '../../../connectors/files/search/scopes.ts'
 import { EXTENSION } from '../../../documents/file-types.ts'
 import { entriesOf } from './disk.ts'
 import type { Place } from './paths/access.ts'
@@ -9,8 +10,6 @@ export const SEARCH_LIMITS = { found: 200, visited: 25_000, depth: 5, totalMs: 2
 const SKIPPED_NAME = /^(?:\.|(?:Library|AppData|node_modules)$)/
 /** Listing one of these makes macOS ask the user for a permission. */
 const GUARDED_FOLDERS = ['Downloads', 'Music', 'Movies', 'Pictures', 'Public']
-/** Where a Mac keeps the folders of the clouds. The index leaves ~/Library out of a search of the home folder. */
-const CLOUD_SCOPES = ['Library/Mobile Documents', 'Library/CloudStorage']
 
 /** Few people type or say the accents of a name such as "Résumé.pdf". */
 const folded = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
@@ -60,14 +59,12 @@ async function walk(files: Workspace, words: string[], under: string): Promise<s
   return found
 }
 
-/** Asks the system's index. The rest of ~/Library is of no interest. */
+/** Asks the system's index, which leaves ~/Library out of a search of the home folder. Only its cloud folders matter. */
 async function searchIndex({ home, system, indexSearch }: Workspace, under: string, query: string[]) {
   const isWholeHome = home.partsOf(under)?.length === 0
-  const clouds = isWholeHome && system === 'darwin' ? CLOUD_SCOPES : []
+  const scopes = isWholeHome && system === 'darwin' ? defaultScopes(home.folder) : [under]
   const [found = [], ...inClouds] = await Promise.all(
-    [under, ...clouds.map((scope) => home.rules.join(home.folder, scope))].map((scope) =>
-      indexSearch(['-onlyin', scope, ...query]),
-    ),
+    scopes.map((scope) => indexSearch(['-onlyin', scope, ...query])),
   )
   const ofUser = inClouds.flat().filter((path) => isInCloud(home.partsOf(path) ?? []))
   return [...new Set([...found, ...ofUser])]

@@ -6,11 +6,15 @@ import { isStyleItem } from '../../../../shared/memory/style-item.ts'
 import { alwaysHolding, alwaysHolds } from './always-holds.ts'
 
 const LEARNED_MARK = ' (learned while working)'
-const PROJECT_MARK_RE = / \(only for the project “[^”]+”\)$/
+const PROJECT_MARK_RE = / \(only for the project “([^”]+)”\)$/
 
 /** The fact in a row's text. */
 export const factOfRow = ({ text }: Pick<MemoryRow, 'text'>): string =>
   text.replace(PROJECT_MARK_RE, '').replace(LEARNED_MARK, '')
+
+/** The one project for which a row's fact holds. */
+export const projectOfRow = ({ text }: Pick<MemoryRow, 'text'>): string | undefined =>
+  PROJECT_MARK_RE.exec(text)?.[1]
 
 const isTask = ({ kind }: MemoryItem) => TASK_KINDS.includes(kind)
 

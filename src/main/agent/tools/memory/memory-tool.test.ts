@@ -113,6 +113,15 @@ it.each([
   expect(await check()).toEqual({})
 })
 
+it('forgets the fact of the project that the row names, and not the same one of another', async () => {
+  const { mac, run } = setUp()
+  const factOf = (project: string) =>
+    memoryItem('We deploy on Fridays', { id: project, entities: { project } })
+  await mac.write({ items: [factOf('shop'), factOf('blog')] })
+  await run('forget', 'We deploy on Fridays (only for the project “shop”)')
+  expect((await mac.snapshot()).items).toMatchObject([{ id: 'blog' }])
+})
+
 it('forgets the facts that hold the most of the words, if that is at least half', async () => {
   const { mac, run } = setUp()
   await mac.save('Anna drinks green tea', 'Anna lives in Oslo')

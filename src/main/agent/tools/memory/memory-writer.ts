@@ -24,7 +24,7 @@ import { memorySyncNoticeLine } from '../../../../shared/memory/sync-health.ts'
 import { numberOr } from '../../../../shared/util/json.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import type { StepRefusal, ToolReceipt } from '../../loop/tool-contract.ts'
-import { factOfRow } from './memory-rows.ts'
+import { factOfRow, projectOfRow } from './memory-rows.ts'
 import { type MemoryWriteRequest, refusal } from './memory-write-tool.ts'
 
 const SAVE_PREFIX_RE = phrase`^(?:please )?(?:(?:remember|memori[sz]e|keep in mind|don't forget)(?: that)?|(?:note|save) that)(?:[:,]? |$)`
@@ -41,13 +41,16 @@ const currentStatements = ({ items }: MemorySnapshot) =>
   asMemoryRecords(items).filter((item) => isStatement(item) && isCurrent(item) && isFresh(item))
 
 const factIn = (text: string): string => speakableText(text.replace(SAVE_PREFIX_RE, ''))
-/** The planner copies a fact from its row, whose marks are not part of the fact. */
-const subjectIn = (text: string): string => factIn(factOfRow({ text }))
 
 /** The saved facts that the words name, or why none of them can be forgotten. */
-function factsNamed(items: readonly MemoryItem[], subject: string): MemoryItem[] | StepRefusal {
+function factsNamed(items: readonly MemoryItem[], text: string): MemoryItem[] | StepRefusal {
+  // The planner copies a fact from its row, whose marks are not part of the fact.
+  const subject = factIn(factOfRow({ text }))
+  const project = projectOfRow({ text })
   if (forgetTerms(subject).length === 0) return { error: 'no_subject', out: 'name the saved fact to forget' }
-  const isNamed = ({ text }: MemoryItem) => plainStatement(text) === plainStatement(subject)
+  // Another project may have the same fact.
+  const isNamed = ({ text: saved, entities }: MemoryItem) =>
+    plainStatement(saved) === plainStatement(subject) && (!project || entities.project === project)
   // "I like tea" does not mean "I like tea with milk" where both are saved.
   const named = items.filter((item) => isStatement(item) && isCurrent(item) && isNamed(item))
   const found = named.length > 0 ? named : statementsToForget(items, subject, true)
@@ -61,13 +64,13 @@ export const createFactFinder =
   (store: Pick<WriterStore, 'scope' | 'snapshot'>) =>
   async (text: string): Promise<string[] | StepRefusal | null> => {
     if (!(await store.scope())) return null
-    const found = factsNamed(asMemoryRecords((await store.snapshot()).items), subjectIn(text))
+    const found = factsNamed(asMemoryRecords((await store.snapshot()).items), text)
     return 'error' in found ? found : [...new Set(found.map((item) => item.text))]
   }
 
-async function forget(store: WriterStore, snapshot: MemorySnapshot, subject: string): Promise<ToolReceipt> {
+async function forget(store: WriterStore, snapshot: MemorySnapshot, text: string): Promise<ToolReceipt> {
   const items = asMemoryRecords(snapshot.items)
-  const found = factsNamed(items, subject)
+  const found = factsNamed(items, text)
   if ('error' in found) return refusal(found.error, found.out)
   if (found.length === 0)
     return { ok: true, out: 'no saved fact matches that; nothing to forget', data: { forgotten: [] } }
@@ -144,7 +147,7 @@ export function createMainMemoryWriter(store: WriterStore) {
 
     const fact = factIn(text)
     if (!fact) return refusal('no_text')
-    if (action === 'forget') return forget(store, snapshot, subjectIn(text))
+    if (action === 'forget') return forget(store, snapshot, text)
     if (looksSecret(text) || looksSecret(fact))
       return refusal(
         'secret',
