@@ -8,6 +8,13 @@ test.each([
   'why does user.password = bcrypt.hashSync(password, 10) fail',
   'what is wrong with token = session.token',
   'password = os.getenv("DB_PASSWORD")',
+  'why does OpenShop(api_key=api_key) fail',
+  'def __init__(self, password): self.password = password',
+  'await login({ email: email, password: password })',
+  'const apiKey = import.meta.env.VITE_API_KEY',
+  'password = request.form["password"]',
+  'const token = req.headers.authorization.split(" ")[1]',
+  'const token = createToken(user.id)',
 ])('takes %j', (ask) => expect(isSecretAsk(ask)).toBe(false))
 
 test.each([
@@ -15,7 +22,11 @@ test.each([
   'Meeting ID: 892 3456 7890 Passcode: 482913 Netflix password: Sommer2026',
   'password: hunter22',
   'password = sunnydays',
+  'password: password',
   'password: top.secret',
+  'password: MyPassword(1)',
+  'password = settings["Sommer2026"]',
+  'token = createToken("Sommer2026")',
   'spring.datasource.password=sunny.days',
   'DB_PASSWORD=hunter(two)',
   'user.password = bcrypt.hashSync("Sommer2026", 10)',

@@ -19,6 +19,7 @@ test.each([
   ['a long path', `src/A${lower}`, false],
   ['a long file name', 'Report_Final_2026_Version_12_With_All_Comments.pdf', false],
   ['a name of words and numbers', '2026-12-31_Larkspur_Goods_Invoice_No_4711_Final_v2', false],
+  ['a name with a number beside a word', 'Müller_GmbH_FY2026_4K_Trailer_12Jan2026_final', false],
   ['a random token in parts', 'aB3_dE5_fG7_hJ9_kL1_mN3_pQ5_rS7_tU9_vW1', true],
   ['a Windows path', String.raw`C:\Users\Anna\source\repos\storefront_v2`, false],
   ['the second half of one', String.raw`C:\Users\Anna Lind\source\repos\storefront_v2_2026_copy`, false],

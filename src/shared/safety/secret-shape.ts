@@ -1,4 +1,4 @@
-import { JWT, SECRET_NAME, SECRET_STATE, VENDOR_KEY } from '../redaction/scrub/shapes.ts'
+import { JWT, LINK_PASSCODE, SECRET_NAME, SECRET_STATE, VENDOR_KEY } from '../redaction/scrub/shapes.ts'
 import { trimChars } from '../util/trim-chars.ts'
 
 const SECRET_PREFIX_RE = new RegExp(VENDOR_KEY.source)
@@ -25,8 +25,8 @@ const RANDOM_TOKEN_MIN = 36
 const ADDRESS_OR_FILE_RE = /^https?:|\.[a-z][a-z\d]{1,4}$/i
 /** A path that contains a blank comes in parts, so its drive may be missing. */
 const WINDOWS_PATH_RE = /^["'([]*(?:[a-z]:\\|(?:[\p{L}\d_.%~-]*\\){2})/iu
-/** A word, a number, or both: "Larkspur", "PDF", "4711", "v2", "Version12". */
-const NAME_PART_RE = /^(?:\d+|\p{L}\d{1,3}|\p{Lu}+|\p{Lu}?\p{Ll}+|\p{Lu}?\p{Ll}{3,}\d{1,4})$/u
+/** A word, or a number with or without a word: "GmbH", "4711", "v2", "FY2026", "60fps", "12Jan2026". */
+const NAME_PART_RE = /^(?:\p{L}+|\d*(?:(?:\p{Lu}+|\p{Lu}?\p{Ll}+)\d*)?)$/u
 const isName = (token: string) =>
   trimChars(token, `"'()[].,:;!?`)
     .split(/[-_.]+/)
@@ -44,14 +44,13 @@ function isRandomToken(token: string): boolean {
   return CHARACTER_CLASSES.filter((characters) => characters.test(token)).length >= 3
 }
 
-/** The passcode in an invitation to a video call, which the user pastes to join: "/j/8123456789?pwd=…". */
-const INVITE_PASSCODE_RE = /(?<=\/j\/\d{9,12}\?)pwd=[\w.-]+/g
+const LINK_PASSCODE_RE = new RegExp(LINK_PASSCODE, 'g')
 
 /** Whether the text holds a credential. Unlike `looksSecret`, it ignores personal data such as addresses. */
 export function looksLikeSecret(value: unknown): boolean {
   const text = String(value ?? '')
     .trim()
-    .replace(INVITE_PASSCODE_RE, '')
+    .replace(LINK_PASSCODE_RE, '')
   return (
     [SECRET_PREFIX_RE, JWT_RE, PEM_RE].some((shape) => shape.test(text)) ||
     [...text.matchAll(SECRET_ASSIGN_RE)].some(

@@ -33,6 +33,7 @@ test.each([
   ],
   ['a ticket about a login', 'https://tickets.test/issue/LAR-123/login-fails-on-safari'],
   ['a shared video', 'https://video.test/share/48213?sid=3f2b8c1e-9d4a-4f6b-8e2c-1a7d5b9c0e3f'],
+  ['a search', 'https://search.test/search?q=reset+the+router+7590&page=2'],
   ['a page about webhooks', 'https://docs.x.test/webhooks/overview?lang=en'],
   ['a repository named "api"', 'https://code.test/larkspur/api/issues/12'],
   ['a shared document', `https://docs.x.test/document/d/${KEY}/edit?tab=t.0`],

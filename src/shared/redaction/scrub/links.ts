@@ -15,13 +15,13 @@ const KEY_AS_USER = /^[^:@]{16}[^@]*@/
 /** A field with a key, a session, or what is exchanged for one. The "sid" of a shared video is a UUID. */
 const ACCESS_FIELD =
   /[?&](?:auth|code|jwt|(?:[a-z]+-)*key|app_?key|[a-z]*sess(?:ion)?(?:_?id)?|sid(?!=[\da-f]{8}-)|ticket)=[^&#]{16}/i
-/** A longer part is a title, which may speak of a login. */
-const ROUTE_MAX = 28
+/** A longer part, or one of several words, is a title or what was searched for, which may speak of a login. */
+const ROUTE = /^[^\s+]{1,28}$/
 /** Where neither a query's value nor a part of the path with a digit is this long, nothing can be a key. */
 const MAY_BE_KEY = /[?#=][^&=?#]{6}|\/(?=[^/]*\d)[^/]{6}/g
 
 const isAccessWord = (part: string) =>
-  part.length <= ROUTE_MAX && ACCESS_WORD.test(part.replace(/_|(?<=[a-z\d])(?=[A-Z])/g, '-'))
+  ROUTE.test(part) && ACCESS_WORD.test(part.replace(/_|(?<=[a-z\d])(?=[A-Z])/g, '-'))
 
 /**
  * Whether a link lets in whoever has it: one that signs in, resets or confirms something, a webhook, or an API. An

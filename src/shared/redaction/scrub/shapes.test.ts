@@ -81,6 +81,14 @@ describe('maskSecretsForUser', () => {
     ['keeps the passcode below a meeting', 'Meeting ID: 892 3456 7890\nPasscode: 482913', undefined],
     ['keeps it in a German invitation', 'Besprechungs-ID: 392 837 462 19\nPasscode: aB3xYz', undefined],
     ['keeps it as a German password', 'Meeting-ID: 892 3456 7890 Passwort: 482913', undefined],
+    ['keeps it in a French invitation', 'ID de réunion : 892 3456 7890\nCode secret : 482913', undefined],
+    ['keeps it in an Italian invitation', 'ID riunione: 892 3456 7890\nPasscode: 482913', undefined],
+    ['keeps it in parentheses', 'Meeting ID: 892 3456 7890 (Passcode: 482913)', undefined],
+    [
+      'masks the code of a French card',
+      'ID client : 892 3456 7890 Code secret : 4829',
+      'ID client : 892 3456 7890 Code secret : *',
+    ],
     [
       'masks the password after a customer',
       'Customer ID: 123456789 Password: ab',

@@ -73,14 +73,17 @@ const LINK_SIGNATURE = /([?&](?:sig|signature|x-amz-signature|x-goog-signature)=
 const LOGIN_OPTION =
   /((?<![\w-])(?:-[uU]|--(?:proxy-)?user)[ \t=](?:["']|(?!\d+:\d+(?!\S)))[^\s:"']{1,64}:)(?!\/\/)(?:(?<="[^\s:"']{1,64}:)[^"\n]+|(?<='[^\s:"']{1,64}:)[^'\n]+|[^\s"']+)/g
 
+/** In the link of an invitation to a video call: "/j/8123456789?pwd=…". */
+export const LINK_PASSCODE = String.raw`(?<=\/j\/\d{9,12}\?)pwd=[\w.-]+`
+const MEETING_NUMBER = String.raw`\b(?:(?:meeting|besprechungs)[ -]?(?:id|number|no\.?)|id\.? (?:[a-z]{2,5} ){0,2}(?:réunion|riunione|reunión|reunião))`
 /**
- * The passcode in an invitation to a video call, which is there to be passed on: "/j/8123456789?pwd=…", or right after
- * the meeting's number. After another number, such as a customer's, it is the password of an account.
+ * The passcode in an invitation, which is there to be passed on: in its link, or right after the meeting's number. After
+ * another number, such as a customer's, it is the password of an account.
  */
 export const MEETING_PASSCODE = new RegExp(
   [
-    String.raw`(?<=\/j\/\d{9,12}\?)pwd=[\w.-]+`,
-    String.raw`\b(?:meeting|besprechungs)[ -]?(?:id|number|no\.?)(?: \([^()\n]{1,20}\))?[:#\s]{1,4}\d(?:[ -]?\d){8,14}[\s,;|]{1,4}(?:meeting )?pass(?:code|wor[dt])[:\s]{1,4}\S{4,16}(?!\S)`,
+    LINK_PASSCODE,
+    String.raw`${MEETING_NUMBER}(?: \([^()\n]{1,20}\))?[:#\s]{1,4}\d(?:[ -]?\d){8,14}[\s,;|/(–-]{1,4}(?:meeting )?(?:pass(?:code|wor[dt])|code secret|mot de passe|contraseña)[:\s]{1,4}\S{4,16}(?!\S)`,
   ].join('|'),
   'gi',
 )
