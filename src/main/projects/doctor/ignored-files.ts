@@ -9,7 +9,7 @@ const COPIED = { force: true, preserveTimestamps: true, verbatimSymlinks: true }
 const keptFolder = async (git: DoctorGit, root: string): Promise<string> =>
   (await git.run(root, ['rev-parse', '--path-format=absolute', '--git-path', 'jarn-kept'])).trimEnd()
 
-const isFile = (path: string): Promise<boolean> =>
+export const isFile = (path: string): Promise<boolean> =>
   lstat(path).then(
     (stats) => !stats.isDirectory(),
     () => false,

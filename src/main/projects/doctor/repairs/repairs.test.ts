@@ -267,7 +267,7 @@ it.each<[name: string, hasMerge: boolean, edits: Record<string, string>]>([
 ])('brings every file back when %s cannot write a file', async (_name, hasMerge, edits) => {
   const { home, root, git, doctor, commit, createColleague } = createPractice({
     ...{ 'a.txt': 'a\n', 'b.txt': 'b\n\n\n\nb\n', 'c.txt': 'c\n', 'old.bin': 'old\n' },
-    ...{ '.gitignore': '.env\n', '.gitattributes': '*.bin filter=big\n' },
+    ...{ docs: 'd\n', 'lib/l.txt': 'l\n', '.gitignore': '.env\n', '.gitattributes': '*.bin filter=big\n' },
   })
   writeFiles(home, { '.gitconfig': FAILING_FILTER })
   const { push } = createColleague()
@@ -279,16 +279,20 @@ it.each<[name: string, hasMerge: boolean, edits: Record<string, string>]>([
     git('switch', '-q', 'main')
     git('merge', '-q', '--no-ff', '-m', 'Merge', 'other')
   }
-  rmSync(join(home, 'colleague/c.txt'))
-  rmSync(join(home, 'colleague/.gitignore'))
-  push('Theirs', { '.env': 'theirs', 'added.txt': 'theirs', 'b.txt': 'theirs\n\n\n\nb\n', 'old.bin': 'art' })
+  // "docs" becomes a folder, and "lib" a file.
+  for (const name of ['c.txt', '.gitignore', 'docs', 'lib'])
+    rmSync(join(home, 'colleague', name), { recursive: true })
+  push('Theirs', {
+    ...{ '.env': 'theirs', 'added.txt': 'theirs', 'b.txt': 'theirs\n\n\n\nb\n', 'old.bin': 'art' },
+    ...{ 'docs/d.txt': 'theirs', lib: 'theirs' },
+  })
   writeFiles(root, { ...edits, '.env': 'KEY=mine' })
   if (edits['added.txt']) git('add', 'added.txt')
   const state = () => [
     git('status', '--short', '--ignored'),
     git('stash', 'list'),
-    ...['a.txt', 'b.txt', 'c.txt', 'old.bin', '.env', ...Object.keys(edits)].map((name) =>
-      readFileSync(join(root, name), 'utf8'),
+    ...['a.txt', 'b.txt', 'c.txt', 'docs', 'lib/l.txt', 'old.bin', '.env', ...Object.keys(edits)].map(
+      (name) => readFileSync(join(root, name), 'utf8'),
     ),
   ]
   const before = state()
@@ -351,6 +355,23 @@ it.each<[name: string, hasMerge: boolean, change: 'none' | 'untracked' | 'announ
     after: { inProgress: null },
   })
   expect(state()).toEqual(before)
+})
+
+it('says that nothing has changed when git refuses to merge a remote that shares no commit', async () => {
+  const { home, root, git, doctor } = createPractice({ 'a.txt': 'a\n' })
+  git('switch', '-q', '-c', 'other')
+  git('commit', '-q', '--allow-empty', '-m', 'Other')
+  git('switch', '-q', 'main')
+  git('merge', '-q', '--no-ff', '-m', 'Merge', 'other')
+  git('remote', 'add', 'origin', createRepository(home, 'github', { 'README.md': 'Shop\n' }).root)
+  git('fetch', '-q')
+  git('branch', '-q', '-u', 'origin/main')
+  writeFiles(root, { 'a.txt': 'unsaved\n' })
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({
+    ok: false,
+    message: expect.stringContaining('Your files are as they were.'),
+  })
+  expect(git('status', '--short')).toBe(' M a.txt\n')
 })
 
 it.each([false, true])(

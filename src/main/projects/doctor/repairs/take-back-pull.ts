@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import type { GitOptions } from '../../../desktop/toolchain/git/run-git.ts'
 import { type DoctorGit, namesIn } from '../doctor-git.ts'
-import { keptFiles } from '../ignored-files.ts'
+import { isFile, keptFiles } from '../ignored-files.ts'
 import type { RepoReport } from '../report.ts'
 import type { SafetyPoint } from '../safety-points.ts'
 
@@ -33,6 +33,9 @@ export async function takeBackPull(
 ): Promise<void> {
   const run = (...args: string[]) => git.run(root, args, options)
   const names = async (...args: string[]) => new Set(namesIn(await run(...args)))
+  // Git fails here when both sides have no commit in common, and has joined nothing then.
+  const joinedFiles = async () =>
+    new Set(namesIn(await git.read(root, [...CHANGED, '@{upstream}...HEAD', '--'], options)))
   const latestStash = async () =>
     (await git.read(root, ['rev-parse', '--verify', '--quiet', 'refs/stash'])).trim()
   const onPaths = (paths: readonly string[], ...args: string[]) =>
@@ -69,7 +72,7 @@ export async function takeBackPull(
     names(...CHANGED, 'HEAD', '@{upstream}', '--'),
     names(...CHANGED, '@{upstream}', '--'),
     names('ls-files', '--deleted', '-z'),
-    names(...CHANGED, '@{upstream}...HEAD', '--'),
+    joinedFiles(),
     backup ? names(...CHANGED, 'HEAD', backup.sha, '--') : new Set<string>(),
     edits ? names(...CHANGED, 'HEAD', edits, '--') : new Set<string>(),
     names('ls-files', '-z'),
@@ -85,7 +88,7 @@ export async function takeBackPull(
     const file = join(folder, path)
     // Behind a link lie other files of the user.
     const parent = await realpath(dirname(file)).catch(() => '')
-    if (parent === dirname(file)) await rm(file, { force: true })
+    if (parent === dirname(file) && (await isFile(file))) await rm(file, { force: true })
   }
   if (!operation && !mergeAutostash && (backup || !hadEdits)) {
     // Git has changed these itself: written them, deleted them, or joined both sides in them.
