@@ -12,13 +12,13 @@ type Taken = boolean | Promise<boolean>
 type Claim = (text: string, source: 'voice' | 'typed') => Taken
 
 /**
- * Who gets the user's words as a reply, first to last: what is on show, and then what Jarn has asked last. A question that
- * was read out comes before the offers, which are older.
+ * Who gets the user's words as a reply, first to last: what is on show, and then what Jarn has asked last. A task's question
+ * that is on show or was read out comes before the offers, which are older.
  */
 const CLAIMANTS = [
   'write-card',
   'held-question',
-  'question-read-out',
+  'latest-question',
   'parked-ask',
   'standing-offer',
   'task-question',

@@ -14,6 +14,8 @@ export type DatedOffer = NextStepOffer & { createdAt: number }
 export interface BackgroundDelegation {
   /** Marks the ask that is about to start as the result of an accepted offer. */
   hintBackgroundTrigger(ask: string): void
+  /** Whether the card of a task that asks something is on show. */
+  showsQuestion(): boolean
 }
 
 /** Makes the one offer that follows an answer or an action, and reads the user's yes or no to it. */
@@ -71,7 +73,8 @@ export class TaskOffers {
 
   /** Offers the next step of a finished coding-agent session. Returns false while something else owns a yes. */
   offerSessionNext({ label, ask }: { label: string; ask: string }): boolean {
-    if (this.#task.getState().active || this.pending.pending()) return false
+    const asksElsewhere = this.backgroundDelegation?.showsQuestion()
+    if (this.#task.getState().active || this.pending.pending() || asksElsewhere) return false
     const nextStep = this.#hold({ ask, line: label })
     if (nextStep) this.#task.setState({ nextStep })
     return nextStep !== null
@@ -83,7 +86,8 @@ export class TaskOffers {
 
   dropNextStep(): void {
     this.pending.supersede()
-    this.#task.setState({ nextStep: undefined })
+    // A change of the state would mean that something else is on show.
+    if (this.#task.getState().nextStep) this.#task.setState({ nextStep: undefined })
   }
 
   /** Returns null when the text does not answer a standing offer. It is then a new ask, which ends the offer. */

@@ -3,6 +3,7 @@ import { tempStorage } from '../../../main/daily/stored-file.testing.ts'
 import { TimerStore } from '../../../main/daily/timers/timer-store.ts'
 import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
 import { operationId } from '../../../shared/daily/operations.ts'
+import { CONNECTORS_IPC } from '../../../shared/ipc/connectors.ts'
 import { OPERATIONS_IPC } from '../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
@@ -17,7 +18,7 @@ import {
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { openWindow } from './app.testing.ts'
 
-const { background, island, voice } = IPC_DOMAIN
+const { background, connectors, island, permissions, voice } = IPC_DOMAIN
 const SIGHTS = { ask: 'list the sights of Lima', line: 'Want the main sights?' }
 
 /** The character window with a timer store, while a background task works on the shop. */
@@ -193,6 +194,24 @@ const showsSignIn = (page: Page, taskId?: string) =>
     },
     taskId,
   )
+/** Jarn offers to connect Linear. */
+const offersLinear = async (page: Page) => {
+  page.main.answer(connectors, CONNECTORS_IPC.list, () => [
+    { service: 'linear', name: 'Linear', icon: 'linear', group: 'planning' },
+  ])
+  await page.ask('connect Linear')
+}
+/** A coding agent has ended its work in a terminal. */
+const offersPreview = (page: Page) =>
+  page.app.controller.offers.offerSessionNext({ label: 'Open local preview', ask: 'open the preview' })
+/** Another task needs to read pages in the user's browser. */
+const asksForScripts = (page: Page) =>
+  page.main.emit(permissions, 'jarn:browserPage:question', {
+    id: 'scripts',
+    question: 'May I read pages in Arc?',
+    choices: ['Yes', 'No'],
+    holdMs: 60_000,
+  })
 const FILES = shows({ items: ['a.txt', 'b.txt', 'c.txt'] })
 const MESSAGE = shows({ effect: 'send', question: 'Should I send this to Anna? "I am late"' })
 const PUBLISHES = {
@@ -661,6 +680,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { told: ['Yes'] },
   ],
   [
+    'the command, once the no is said to its question',
+    [mutesComputer, closesIsland, publishes, says('no'), saysToQuestion('no')],
+    { told: ['No'] },
+  ],
+  [
     'the command that was read out',
     [withVoice, closesIsland, publishes, asksAloud(PUBLISHES.question), says('yes')],
     { told: ['Yes'] },
@@ -689,6 +713,31 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     'the task whose question is back after the ask that was typed below it',
     [closesIsland, asks(DRAFTS), 'open Notes', answers('It is open.'), closesCard, 'yes'],
     { asks: ['open Notes'], told: ['yes'] },
+  ],
+  [
+    'the task whose question is back after another one that the user has closed',
+    [closesIsland, asks(DRAFTS), asksForScripts, closesCard, waits(15), 'yes'],
+    { told: ['yes'] },
+  ],
+  [
+    'no command whose question the user has heard and closed',
+    [withVoice, publishes, asksAloud(PUBLISHES.question), closesCard, 'yes'],
+    { asks: ['yes'] },
+  ],
+  [
+    'no command whose question the user has closed after its card',
+    [closesIsland, publishes, says('yes'), closesCard, 'yes'],
+    { asks: ['yes'] },
+  ],
+  [
+    'the question on show, not the next step of a coding agent',
+    [closesIsland, asks(DRAFTS), offersPreview, 'yes'],
+    { told: ['yes'] },
+  ],
+  [
+    'the question on show, not the service that Jarn offered to connect before',
+    [offersLinear, closesIsland, asks(DRAFTS), 'yes'],
+    { told: ['yes'] },
   ],
   [
     'no task whose question the user has closed',

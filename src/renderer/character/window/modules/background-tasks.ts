@@ -141,11 +141,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   let openCommand: { asking: BackgroundTask; isCovered: boolean } | undefined
   /** The task whose question counts as the last one again, after Jarn has told what came of an answer to another. */
   let returnedTo: string | undefined
-  /**
-   * The other questions that the user has neither answered nor closed, by their task. One is covered when it couldn't come up
-   * yet, or an ask took its place.
-   */
-  const openCards = new Map<string, { asking: BackgroundTask; isCovered: boolean }>()
+  /** The tasks whose questions the user has neither answered nor closed, by their ids. */
+  const openCards = new Map<string, BackgroundTask>()
   /** Where the user was when the running ask began. */
   let askedIn = Promise.resolve('')
 
@@ -174,7 +171,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         isOtherUp: ({ id }) => (shownAsking()?.id ?? id) !== id,
         askAboutCommand,
         onShown: noteCard,
-        onHeldBack: (asking) => openCards.set(asking.id, { asking, isCovered: true }),
+        onHeldBack: (asking) => openCards.set(asking.id, asking),
       })
   }
 
@@ -189,14 +186,13 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   function noteShown(shown: BackgroundTask | undefined): void {
     shownId = shown?.id
-    for (const card of openCards.values()) card.isCovered = true
-    if (shown?.status === 'waiting_for_input') openCards.set(shown.id, { asking: shown, isCovered: false })
+    if (shown?.status === 'waiting_for_input') openCards.set(shown.id, shown)
   }
 
-  /** The user has closed the card. Words typed elsewhere may still answer its question, but allow no command. */
-  function dropCard(id: string): void {
-    if (openCards.get(id)?.asking.heldCommand) known.delete(id)
+  /** The user has closed the task's question. Words typed elsewhere may still answer it, but allow no command. */
+  function noteClosed(id = ''): void {
     openCards.delete(id)
+    if (tasks.find((each) => each.id === id)?.heldCommand) known.delete(id)
   }
 
   /** From now on the user's words may answer the task. */
@@ -527,9 +523,9 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return (isNext || asksForWords(asking)) && mayAnswerInOtherWords(text, asking)
   }
 
-  /** Whether the user has heard the question of a task last. */
-  const isReadOut = (text: string, source: 'voice' | 'typed') =>
-    source === 'voice' && askedLast(text, source)?.status === 'waiting_for_input'
+  /** Whether the words are typed below a task's question, or said after the user has heard it last. */
+  const followsQuestion = (text: string, source: 'voice' | 'typed') =>
+    source === 'typed' ? shownAsking() !== undefined : askedLast(text, source)?.status === 'waiting_for_input'
 
   /** Takes words as the answer to the question that a task has asked. */
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
@@ -639,7 +635,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   /** Shows the question that has waited longest. */
   function showNextQuestion(): boolean {
     if (questions.isUp || task.getState().active || shownAsking()) return false
-    for (const [id, { asking }] of openCards) {
+    for (const [id, asking] of openCards) {
       const next = stillAsking(asking)
       if (next && isWaiting(next)) {
         delivery.showTaskCard(next)
@@ -656,8 +652,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const askWhenFree = () => askAgain() || showNextQuestion()
 
   /**
-   * The command that a plain yes may mean: its card is up, but nobody has read it out, or an answer took its place. The yes
-   * approves nothing, because it may mean something else, but it brings up the question.
+   * The command that a plain yes or no may mean: its card is up, but nobody has read it out. The reply settles nothing,
+   * because it may mean something else, but it brings up the question. So does a yes after an answer that took its place.
    */
   function commandMeant(words: string): BackgroundTask | undefined {
     const shown = shownAsking()
@@ -666,7 +662,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const asking = shown?.heldCommand ? shown : covered
     const open = asking && !deps.intake.jarnAsked() ? taskQuestionOf(asking) : null
     const reading = open && readPlainly(words, open)
-    return reading?.kind === 'choice' && reading.choice === open?.choices[0] ? asking : undefined
+    const isMeant = reading?.kind === 'choice' && (asking === shown || reading.choice === open?.choices[0])
+    return isMeant ? asking : undefined
   }
 
   function mayAnswer(words: string): boolean {
@@ -679,35 +676,39 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const isAboutTasks = (ask: string) =>
     talkOf(ask, task.active) !== null || forgetMachineAsk(ask) !== null || router.canHandle(ask)
 
-  offers.backgroundDelegation = { hintBackgroundTrigger: router.hintTrigger }
+  offers.backgroundDelegation = {
+    hintBackgroundTrigger: router.hintTrigger,
+    showsQuestion: () => shownAsking() !== undefined,
+  }
   const release = releaseAll(
     // Whatever takes the place of the card changes the state.
     task.onStateChange(() => {
       shownId = undefined
     }),
     task.onBegin(() => {
-      for (const card of openCards.values()) card.isCovered = true
       if (openCommand) openCommand.isCovered = true
       askedIn = jarn.lastUserFrontmostApp().catch(() => '')
     }),
     controller.onTeardown(() => {
-      if (!openCommand?.isCovered) openCommand = undefined
-      for (const [id, { isCovered }] of openCards) if (!isCovered) dropCard(id)
+      noteClosed(shownId)
+      if (openCommand?.isCovered) return
+      noteClosed(openCommand?.asking.id)
+      openCommand = undefined
     }),
     session.addQueuedQuestion(askWhenFree),
     jarn.onIslandDismissed(() => {
-      if (shownId) dropCard(shownId)
+      noteClosed(shownId)
       shownId = undefined
       askWhenFree()
     }),
     work.follow(sync),
     deps.intake.claims.register(
-      'question-read-out',
-      (text, source) => isReadOut(text, source) && takeReply(text, source),
+      'latest-question',
+      (text, source) => followsQuestion(text, source) && takeReply(text, source),
     ),
     deps.intake.claims.register(
       'task-question',
-      (text, source) => !isReadOut(text, source) && takeReply(text, source),
+      (text, source) => !followsQuestion(text, source) && takeReply(text, source),
     ),
     delivery.onOutcomeSpoken((spoken) => {
       const asking = tasks.find(({ id }) => operationId('background', id) === spoken)
