@@ -3,6 +3,7 @@ import { extractCommandFromPrompt } from '../../../shared/answers/prompt-command
 import type { ConfirmDetail } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { choiceLabelOf } from '../../../shared/replies/choices.ts'
+import { yesOrNo } from '../../../shared/replies/plain-reply.ts'
 import { wholeWords } from '../../../shared/util/phrase-pattern.ts'
 import { Prose } from '../answer/prose.tsx'
 import { JarnGlyph } from '../character/slot.tsx'
@@ -41,6 +42,10 @@ interface QuestionViewProps {
   onClose(): void
   onSize(height: number): void
 }
+
+/** Whether one of the choices may approve something. For "Do them", only the "Not now" beside it tells. */
+const askForYes = (choices: string[]) =>
+  choices.some((choice) => /^yes\b/i.test(choice) || yesOrNo(choice) !== null)
 
 /** A digit picks a choice by its place, unless it may begin a reply, as in "10:30" to "What time?". */
 const areNumbered = (choices: string[]) => !choices.some((choice) => /^\D?\d/.test(choiceLabelOf(choice)))
@@ -115,7 +120,7 @@ export function QuestionView({ mirror, questionId, summonses, onClose, onSize }:
 
   const isStrayKey = useStrayKeys()
   const [summonsesBefore] = useState(summonses)
-  const mayApprove = Boolean(loopConfirm) || choices.some((choice) => /^yes\b/i.test(choice))
+  const mayApprove = Boolean(loopConfirm) || askForYes(choices)
 
   /** A stray key may write into the field, but must not approve anything. */
   function onKeyDownCapture(event: KeyboardEvent): void {

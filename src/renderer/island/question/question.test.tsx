@@ -111,15 +111,17 @@ it('approves nothing with keys that were meant for another app', async () => {
 })
 
 it.each([
-  ['1{Enter}', 'Yes'],
-  ['2{Enter}', 'No'],
-  ['11 is better{Enter}', '11 is better'],
-  ['1 sec please{Enter}', '1 sec please'],
-])('takes no digit alone for a yes or a no: %s', async (keys, reply) => {
+  ['1{Enter}', ['Yes', 'No'], 'Yes'],
+  ['2{Enter}', ['Yes', 'No'], 'No'],
+  ['11 is better{Enter}', ['Yes', 'No'], '11 is better'],
+  ['1 sec please{Enter}', ['Go ahead', 'Skip'], '1 sec please'],
+  ['1 file is enough{Enter}', ['Do them', 'Pick', 'Not now'], '1 file is enough'],
+  ['11 Uhr passt besser{Enter}', ['Ja', 'Nein'], '11 Uhr passt besser'],
+])('takes no digit alone for a yes or a no: %s to %j', async (keys, choices, reply) => {
   const now = performance.now()
   const pressedAt = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(now + 2000)
   onTestFinished(() => pressedAt.mockRestore())
-  const main = await showIsland({ question: 'Send "See you at 10"?', choices: ['Yes', 'No'] })
+  const main = await showIsland({ question: 'Send "See you at 10"?', choices })
   await field.click()
   await userEvent.keyboard(keys)
   expect(main.replies()).toEqual([reply])
