@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Point } from '../src/platform/screen.ts'
+import { MORPH_MS } from '../src/shared/island/sizes.ts'
 import type { Person } from './person.ts'
 
 const PATIENCE_MS = 60_000
@@ -187,7 +188,9 @@ export function controlJarn(person: () => Person) {
         // Jarn's windows are click-through until they have received a pointer move.
         await person().call('movePointer', found)
         if (!(await takesClickAt(found))) throw new Error(`${place} takes no click on ${name}.`)
-        // A window that is being resized moves its buttons.
+        // A window that is being resized moves its buttons. The island's window shrinks only after its content has changed,
+        // and a press in that moment can hit the button beside.
+        if (place === 'island.html') await sleep(MORPH_MS)
         const now = await find()
         if (now?.x !== found.x || now.y !== found.y) throw new Error(`${name} in ${place} keeps moving.`)
       }

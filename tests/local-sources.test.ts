@@ -30,6 +30,13 @@ function dayFrom(days: number): string {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days).toLocaleDateString('sv-SE')
 }
 
+/** How Jarn calls the days that are left of this week. */
+function restOfWeek(): string {
+  const day = new Date().getDay()
+  if (day === 0) return 'today'
+  return day === 6 ? 'this weekend' : 'this week'
+}
+
 function writeCalendar(events: object[]): void {
   const file = join(jarn.home, 'Library/Calendars/events.json')
   mkdirSync(dirname(file), { recursive: true })
@@ -88,7 +95,7 @@ it('answers from the calendar once the person has allowed it, and goes on by its
   await answer('Am I free tomorrow at 1?', 'You have Lunch with Mara from 12:30 PM to 1:30 PM tomorrow.')
   writeCalendar([])
   await answer('Am I free tomorrow at 3?', "so I can't tell")
-  await answer('How many meetings do I have this week?', "This Mac's calendar has nothing this week.")
+  await answer('How many meetings do I have this week?', `This Mac's calendar has nothing ${restOfWeek()}.`)
   writeEvents()
 })
 
