@@ -28,6 +28,10 @@ export function wrapUntrusted(source: string, content: unknown, firstId: () => s
 /** Whether part of the text is fenced as outside text. */
 export const hasUntrusted = (text: string): boolean => /<untrusted_data-[\da-f]{8}/.test(text)
 
+/** The text without its fenced parts. */
+export const withoutUntrusted = (text: string): string =>
+  text.replace(/<(untrusted_data-[\da-f]{8,})[^>]*>.*?(?:<\/\1>|$)/gs, '').trim()
+
 /** Closes the fence of a text that was cut inside it, so that what follows does not count as outside text. */
 export function closeUntrusted(text: string): string {
   const id = [...text.matchAll(/<untrusted_data-([\da-f]{8,})[^>]*>/g)].at(-1)?.[1]

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { formatMemoryReference } from '../../../shared/memory/reference.ts'
-import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
+import { hasUntrusted, withoutUntrusted, wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import type { BackgroundTask, HeldCommand } from '../../../shared/tasks/task.ts'
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { textOr } from '../../../shared/util/json.ts'
@@ -129,7 +129,10 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       },
       takeMessages() {
         const texts = runtime.takeMessages()
-        for (const text of texts) runtime.privateTexts.heard(text)
+        for (const text of texts) {
+          runtime.privateTexts.heard(withoutUntrusted(text))
+          if (hasUntrusted(text)) runtime.privateTexts.read({ text, from: 'the answer', kind: 'public' })
+        }
         return texts
       },
       holdAddresses: runtime.privateTexts.holdAddresses,

@@ -248,21 +248,25 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
 
   /**
    * The task takes what it is told for the user's. So it gets their own words: a page that was read may have written those of
-   * the plan. A yes may be meant for something else.
+   * the plan, and the rest of what they said. A yes may be meant for something else.
    */
   async function answer(
     { id, title, question = '', heldCommand, signIn }: BackgroundTask,
     context: ToolRunContext,
   ) {
-    const { said } = context.situation.ask
-    if (heldCommand || signIn || plainReply(said) === 'yes')
+    const { said, own } = context.situation.ask
+    const isYes = [said, own ?? ''].some((words) => plainReply(words) === 'yes')
+    if (heldCommand || signIn || isYes)
       return failure(
         'only_for_user',
         `"${title}" waits for an answer that only the user can give, on the task's card. Tell them so, and what it asks:\n${wrapUntrusted('question', question)}`,
       )
     if (context.signal.aborted) return { ok: false, error: 'cancelled' }
     try {
-      await answerTask(id, said, context.ask_id)
+      const told = own
+        ? `${own}\n\nThe whole message, of which somebody else may have written the rest:\n${wrapUntrusted('message', said)}`
+        : said
+      await answerTask(id, told, context.ask_id)
     } catch (error) {
       return failure('declined', `the task did not take the answer: ${messageOf(error)}`)
     }
