@@ -135,6 +135,28 @@ it.each([
   expect(trash).not.toHaveBeenCalled()
 })
 
+const PHOTOS = 'Pictures/Photos Library.photoslibrary'
+
+it.each([
+  [`~/${PHOTOS}/originals/harbour.jpg`, 'not_allowed'],
+  [`~/${PHOTOS}/originals`, 'not_allowed'],
+  ['~/Documents/originals/harbour.jpg', 'not_allowed'],
+  ['~/Music/Music.MusicLibrary/songs.db', 'not_allowed'],
+  [`~/${PHOTOS}`, undefined],
+  ['~/Pictures/beach.jpg', undefined],
+  ['~/code/Shop.app/main.js', undefined],
+])('answers a trashing and a move of %s with %j', async (target, error) => {
+  const { run, at } = fixture({
+    [`${PHOTOS}/originals/harbour.jpg`]: '',
+    'Music/Music.MusicLibrary/songs.db': '',
+    'Pictures/beach.jpg': '',
+    'code/Shop.app/main.js': '',
+  })
+  symlinkSync(at(`${PHOTOS}/originals`), at('Documents/originals'))
+  expect((await run('trash', target, { effect: 'delete' })).error).toBe(error)
+  expect((await run('move', target, { input: { to: '~/Desktop/moved' } })).error).toBe(error)
+})
+
 const DROPBOX = '~/Library/CloudStorage/Dropbox'
 const DRIVE = '~/Library/CloudStorage/GoogleDrive-ada@a.example'
 const ICLOUD = '~/Library/Mobile Documents'

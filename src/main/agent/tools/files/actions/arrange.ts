@@ -22,6 +22,13 @@ function mustStay(home: Home, path: string): boolean {
   return home.isWindows || !isInCloud(home.partsOf(path) ?? []) || rootFolderOf(path, home) !== undefined
 }
 
+/** Photos, Music and TV keep a list of what their library holds, and have gaps when a file leaves it unseen. */
+const isInMediaLibrary = ({ rules }: Home, path: string): boolean =>
+  rules
+    .dirname(path)
+    .split(rules.sep)
+    .some((folder) => /\.(?:photos|music|tv)library$/i.test(folder))
+
 /** A file or folder that may leave its place. */
 export async function removablePlace({ access, home }: Workspace, target = ''): Promise<Place> {
   const place = await access.existing(target, 'change')
@@ -33,6 +40,11 @@ export async function removablePlace({ access, home }: Workspace, target = ''): 
     throw new Refusal(
       'not_allowed',
       `${home.tilde(place.path)} is too high in the home folder to move or trash`,
+    )
+  if ([place.path, place.real].some((path) => isInMediaLibrary(home, path)))
+    throw new Refusal(
+      'not_allowed',
+      `${home.tilde(place.path)} is part of a media library, which only the library's own app may change`,
     )
   return place
 }
