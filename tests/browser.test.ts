@@ -151,7 +151,7 @@ it('does not press again when the page hangs after the click', async () => {
   expect(await status()).toBe('Timetable checks: 1')
 })
 
-it('opens two pages of one ask in one new tab, and later finds the tab in the background', async () => {
+it('opens each page of one ask in a tab of its own, and later finds a tab in the background', async () => {
   await visit(SHOP, /Larkspur/)
   const urls = async () => (await tabs()).map(({ url }) => url)
   jarn.model.queue(planOf({ target: JOURNAL }, { target: LIBRARY }))
@@ -159,12 +159,39 @@ it('opens two pages of one ask in one new tab, and later finds the tab in the ba
     { state: 'verified' },
     { state: 'verified' },
   ])
-  expect(await urls()).toEqual([SHOP, LIBRARY])
+  expect(await urls()).toEqual([SHOP, JOURNAL, LIBRARY])
 
   jarn.model.queue(planOf({ target: SHOP }))
   expect(await stepsOf('Take me to where I buy things')).toMatchObject([{ state: 'verified', reused: true }])
-  expect(await urls()).toEqual([SHOP, LIBRARY])
+  expect(await urls()).toEqual([SHOP, JOURNAL, LIBRARY])
   expect((await frontTab()).url).toBe(SHOP)
+})
+
+it('keeps what the user wrote in a page when it opens others of the same site', async () => {
+  await visit(FERRY, /Ferries/)
+  const written = `document.forms[0]?.passenger.value`
+  await inPage(`${written} = 'Ada Lovelace'`)
+  const { id: usersTab } = await frontTab()
+  const { windows } = await browser()
+  await onScreen(`practiceScreen.openBrowserTab({ window: ${windows[0]!.id}, address: '${JOURNAL}' })`)
+  await soon(async () => (await frontTab()).url).toBe(JOURNAL)
+
+  const [second, third] = [`${FERRY}?second`, `${FERRY}?third`]
+  jarn.model.queue(planOf({ target: second }, { target: FERRY }, { target: third }))
+  expect(await stepsOf('Open the evening crossing, my booking and the morning crossing')).toMatchObject([
+    { state: 'verified' },
+    { state: 'verified', reused: true },
+    { state: 'verified' },
+  ])
+  expect((await tabs()).map(({ url }) => url)).toEqual([FERRY, JOURNAL, second, third])
+  expect(await jarn.person.call('runInTab', { tab: usersTab, script: written })).toBe('Ada Lovelace')
+
+  // A page that the planner has only read makes room for the next one.
+  const look = { id: 'look', tool: 'look', target: 'front', after: ['open0'] }
+  jarn.model.queue(planOf({ target: `${LIBRARY}?one` }, look))
+  jarn.model.queue(planOf({ target: `${LIBRARY}?two` }))
+  await stepsOf('Find the count of gulls')
+  expect((await tabs()).map(({ url }) => url)).toEqual([FERRY, JOURNAL, second, third, `${LIBRARY}?two`])
 })
 
 it('searches with the engine that the browser is set to', async () => {

@@ -78,6 +78,7 @@ export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
         situation.forgetDesktop()
         footprints.of(entry.ask_id).mayLoadPage = true
       }
+      if (tool === 'computer') footprints.of(entry.ask_id).writtenAt = Date.now()
       if (tool === 'session') situation.readSessionsAgain()
     },
   }

@@ -6,29 +6,36 @@ const MAX_KEPT = 32
 const EMPTY_PAGE =
   /^(?:about:(?:blank|newtab|home)|(?:chrome|edge|brave|arc):\/\/new-?tab(?:-page)?\/?|favorites:\/\/)$/i
 
-/** The pages that Jarn loaded, oldest first. */
+/** The pages that Jarn loaded by their browser and whole address, oldest first. */
 export interface StayState {
-  loaded: Map<string, { app: string; host: string; at: number; ask: string }>
+  loaded: Map<string, { at: number; ask: string }>
 }
 
-const hostOf = (url: string): string => URL.parse(url)?.host ?? ''
-const appKey = (app: string): string => app.trim().toLowerCase()
+/** Empty when there is no browser or no web address. */
+function keyOf(app: string, url: string): string {
+  const [name, page] = [app.trim().toLowerCase(), URL.parse(url)]
+  return name && page?.host ? `${name}\0${page.href}` : ''
+}
 
-/** Whether an open may replace the page in the front tab. */
+/**
+ * Whether an open may replace the page in the front tab. `ask` is left out while it may replace no page that it
+ * loaded, and `writtenAt` is when it may last have written in one.
+ */
 export function stayInTab(
   front: { app: string; url: string },
   { loaded }: StayState,
   now: number,
-  { newTab, follow, askId }: { newTab?: boolean; follow?: boolean; askId?: string } = {},
+  {
+    newTab,
+    follow,
+    ask,
+  }: { newTab?: boolean; follow?: boolean; ask?: { id: string; writtenAt: number } } = {},
 ): boolean {
   const url = front.url.trim()
   if (newTab || !canonicalBrowserApp(front.app) || !url) return false
   if (EMPTY_PAGE.test(url) || (follow && /^https?:\/\//i.test(url))) return true
-  if (!askId) return false
-  return [...loaded.values()].some(
-    ({ app, host, at, ask }) =>
-      app === appKey(front.app) && host === hostOf(url) && ask === askId && now - at <= STAY_WINDOW_MS,
-  )
+  const page = loaded.get(keyOf(front.app, url))
+  return !!ask && page?.ask === ask.id && page.at > ask.writtenAt && now - page.at <= STAY_WINDOW_MS
 }
 
 export function noteJarnUrl(
@@ -38,10 +45,10 @@ export function noteJarnUrl(
   now: number,
   askId = '',
 ): void {
-  const [app, host] = [appKey(browser), hostOf(url)]
-  if (!app || !host) return
+  const page = keyOf(browser, url)
+  if (!page) return
   for (const [key, { at }] of loaded) if (now - at > STAY_WINDOW_MS) loaded.delete(key)
-  setNewest(loaded, `${app}\0${url}`, { app, host, at: now, ask: askId }, MAX_KEPT)
+  setNewest(loaded, page, { at: now, ask: askId }, MAX_KEPT)
 }
 
 /** Takes the new address and the address that was last read. Answers "MOVED" when the tab shows another page by now. */

@@ -16,6 +16,8 @@ export interface AskFootprint {
   openedMeetingHost: boolean
   /** A step has acted since the screen was last looked at, so a page may still be loading. */
   mayLoadPage: boolean
+  /** When the last computer step ended, which may have written in a page. */
+  writtenAt: number
   /** The user asked for a layout, so the windows are not tiled afterwards. */
   tiledOnRequest: boolean
 }
@@ -34,6 +36,7 @@ export function createAskFootprints(now: () => number = Date.now) {
       running: new Map(),
       openedMeetingHost: false,
       mayLoadPage: false,
+      writtenAt: 0,
       tiledOnRequest: false,
     }
     setNewest(footprints, askId, footprint, ASKS_KEPT)

@@ -61,7 +61,7 @@ export function createPageOpener({ loopOs, network, apps, input, userFront, slee
     return sawOldPage ? null : url
   }
 
-  async function loadInFrontTab(askId: string, url: string, options: OpenUrlOptions) {
+  async function loadInFrontTab({ askId, footprint }: OpeningAsk, url: string, options: OpenUrlOptions) {
     const { newTab, followed, browser, signal } = options
     if (newTab || loopOs.platform !== 'darwin' || !isWebLink(url)) return null
     const app = await frontName()
@@ -69,7 +69,9 @@ export function createPageOpener({ loopOs, network, apps, input, userFront, slee
     const current = await apps.frontmostBrowserUrl(app).catch(() => '')
     // The user may have gone to another page since, perhaps to write in it.
     const follow = options.follow && (!followed || redactUrl(current) === followed)
-    if (signal?.aborted || !stayInTab({ app, url: current }, stay, Date.now(), { follow, askId })) return null
+    // A page that nothing has looked at was opened for the user.
+    const ask = footprint.mayLoadPage ? undefined : { id: askId, writtenAt: footprint.writtenAt }
+    if (signal?.aborted || !stayInTab({ app, url: current }, stay, Date.now(), { follow, ask })) return null
     if (URL.parse(url)?.href === current) return { app, landed: current }
     if (!(await navigate(app, url, current))) return null
     const landed = await awaitLanding(app, url, current, signal)
@@ -87,17 +89,23 @@ export function createPageOpener({ loopOs, network, apps, input, userFront, slee
     footprint.openedMeetingHost ||= MEETING_HOST.test(hostOf(url))
   }
 
+  /** The address that the browser shows in which a page is about to open. */
+  async function pageBefore(browser: string): Promise<string> {
+    const app = canonicalBrowserApp(browser) || browser || (await apps.resolveOpenBrowser().catch(() => ''))
+    return app ? freshUrl(app) : ''
+  }
+
   async function showPage(ask: OpeningAsk, url: string, options: OpenUrlOptions): Promise<OpenResult> {
     const { browser = '', signal } = options
     const before = redirectsAtOnce(url) && (await userFront())?.url
     if (before) setNewest(lastPreOpenUrl, url, before, PRE_OPEN_URLS_KEPT)
-    const stayed = await loadInFrontTab(ask.askId, url, options)
+    const stayed = await loadInFrontTab(ask, url, options)
     if (stayed) {
       for (const page of [url, stayed.landed]) noteLoaded(ask, stayed.app, page)
       return { ok: true, app: stayed.app }
     }
 
-    await ask.beforeOpen()
+    const [usersPage] = await Promise.all([pageBefore(browser), ask.beforeOpen()])
     if (signal?.aborted) return CANCELLED
     const opened = await apps.openExternalUrl(url, canonicalBrowserApp(browser) || browser)
     if (!opened.ok) return { ok: false, error: 'open_failed' }
@@ -108,7 +116,7 @@ export function createPageOpener({ loopOs, network, apps, input, userFront, slee
     ask.footprint.openedApps.add(app)
     const shown = await freshUrl(app)
     // The browser may still report the user's own page, which a later open must not replace.
-    if (shown && hostOf(shown) === hostOf(url)) noteLoaded(ask, app, shown)
+    if (shown && shown !== usersPage && hostOf(shown) === hostOf(url)) noteLoaded(ask, app, shown)
     return { ok: true, app }
   }
 

@@ -13,6 +13,7 @@ function fakeMac(
   navigates: 'yes' | 'MOVED' | 'stuck' = 'yes',
   front = { name: 'Safari' },
   unreachable: Record<string, string> = {},
+  loadsSlowly = false,
 ) {
   const opened: string[] = []
   const browser = front.name
@@ -53,8 +54,9 @@ function fakeMac(
         ok: await note(`tab ${tab}`),
       }),
       invalidateBrowserUrlCache() {},
+      resolveOpenBrowser: async () => browser,
       async openExternalUrl(url: string) {
-        frontUrl = url
+        if (!loadsSlowly) frontUrl = url
         return { ok: await note(`new tab ${url}`), app: browser }
       },
     },
@@ -78,8 +80,9 @@ function fakeMac(
     isBlockedPath: (path: string) => path.startsWith(join(homeFolder, 'Private')),
     sleep: async () => {},
   } as unknown as OpenerDeps
+  const footprints = createAskFootprints()
   // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
-  return { ...createOpener(deps, createAskFootprints()), opened }
+  return { ...createOpener(deps, footprints), footprints, opened }
 }
 
 describe('a second page', () => {
@@ -109,6 +112,24 @@ describe('a second page', () => {
     await openDeps('first').openUrl('https://shop.test/a')
     await openDeps(askId).openUrl('https://shop.test/b', options)
     expect(opened).toEqual(['new tab https://shop.test/a', `${where} https://shop.test/b`])
+  })
+
+  it.each([
+    ['nothing has looked at the first', { mayLoadPage: true }],
+    ['a computer step may have written in the first', { writtenAt: Infinity }],
+  ])('gets a tab of its own when %s', async (_name, footprint) => {
+    const { openDeps, opened, footprints } = fakeMac()
+    await openDeps('ask').openUrl('https://shop.test/a')
+    Object.assign(footprints.of('ask'), footprint)
+    await openDeps('ask').openUrl('https://shop.test/b')
+    expect(opened.at(-1)).toBe('new tab https://shop.test/b')
+  })
+
+  it('leaves the page of the same site that the user had open', async () => {
+    const { openDeps, opened } = fakeMac(undefined, 'yes', undefined, undefined, true)
+    // The browser reports the user's page until the new one has loaded.
+    for (const page of ['a', 'b']) await openDeps('ask').openUrl(`https://mail.test/${page}`)
+    expect(opened).toEqual(['new tab https://mail.test/a', 'new tab https://mail.test/b'])
   })
 })
 
