@@ -76,7 +76,7 @@ const WRITTEN_RESULT_RE = phrase`
 const NEEDS_CONTEXT_RE = phrase`
   \b(?:why|(?:my|our|we)|(?:the|an?) (?:\w+ )?(?:e-?mails?|inbox|calendar|reminders?|events?|meetings?|messages?|contacts?|photos?|desktop|
   downloads|trash|bin|screen(?:shots?)?|windows?|tabs?|volume|brightness|wallpaper|timers?|alarms?|songs?|playlists?)|
-  (?:shopping|to-?do) list)\b`
+  (?:shopping|to-?do) list|(?:in)?to notes|(?:the|an?) (?:[\w-]+ ){0,2}note(?![ -](?:taking|\d)))\b`
 const POINTS_AT_SCREEN_RE = phrase`\b(?:this|these|here)\b(?! (?:week|month|year|project|repo))`
 
 /** Where a goal is to be worked on. */
