@@ -106,6 +106,8 @@ test('reads what is visible, and never a password', async () => {
     ['scrollarea', '', undefined],
     ['text', 'Above the fold', 'Above the fold'],
   ])
+  const whole = (await run(['dump', `--pid=${NOTES}`, '--scrolled'])) as HelperReplies['dump']
+  expect(whole.elements.at(-1)).toMatchObject({ label: 'Scrolled away' })
   expect(reply).toMatchObject({
     partial: false,
     omitted: { offscreen: 1 },
@@ -231,8 +233,19 @@ test('finds elements by their names, and reads the whole text of a page with its
   })
   const page = apps[0]!.windows[0]!.children![1]!
   Object.assign(page, { role: 'AXWebArea', url: 'https://example.com/plan' })
+  const frame = { x: 120, y: 450, w: 300, h: 20 }
+  page.children!.push(
+    { role: 'AXCheckBox', title: 'Send me the newsletter', value: 1, frame },
+    { role: 'AXCheckBox', subrole: 'AXSwitch', title: 'Insurance', value: 0, frame },
+    { role: 'AXRadioButton', title: 'By post', value: 1, frame },
+    { role: 'AXRadioButton', title: 'By courier', value: 0, frame },
+  )
+  const lines = [
+    ...['Above the fold', 'Scrolled away', 'Send me the newsletter (checked)', 'Insurance (unchecked)'],
+    ...['By post (selected)', 'By courier'],
+  ]
   expect(await ask('textmarkers', {})).toMatchObject({
-    text: 'Above the fold\nScrolled away',
+    text: lines.join('\n'),
     truncated: false,
   })
   expect(await run(['url'])).toEqual({ ok: true, url: 'https://example.com/plan' })

@@ -23,6 +23,7 @@ export const createElementCommands = (elements: Elements): Commands => ({
       focusedWindow: options['focused-window'] !== undefined,
       budgetMs: numberOf(options['total-ms'] ?? options['budget-ms']),
       textMax: numberOf(options['text-max']),
+      scrolled: options.scrolled !== undefined,
     }
     return { ok: true, ...(await elements.dump(asked, signal)) }
   },

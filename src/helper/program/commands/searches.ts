@@ -1,3 +1,4 @@
+import { axRowStateText } from '../../../shared/desktop/accessibility-view.ts'
 import type { HelperElement, HelperInputs } from '../../../shared/desktop/helper/commands.ts'
 import type { Apps, DumpRequest, Elements } from '../back.ts'
 import { type Command, type Commands, pause, Refusal, requestOf } from './command.ts'
@@ -8,9 +9,19 @@ const FOUND_MAX = 10
 const WHOLE_TEXT_MS = 4000
 const LOOK_AGAIN_MS = 250
 
+/** Whether a box is ticked or a choice is made. */
+function stateText({ tag, checked, selected }: HelperElement): string {
+  if (tag === 'radio') return axRowStateText((checked ?? selected) === true ? { selected: true } : {})
+  const isBox = tag === 'checkbox' || tag === 'switch'
+  return isBox && checked !== undefined ? axRowStateText({ checked }) : ''
+}
+
 /** What a person reads of an element; undefined for a container. */
-function readableText({ tag, label, value }: HelperElement): string | undefined {
+function readableText(element: HelperElement): string | undefined {
+  const { tag, label, value } = element
   if (tag === 'webarea' || tag === 'scrollarea') return undefined
+  const state = stateText(element)
+  if (state) return `${label}${state}`
   return (tag.startsWith('text') ? value : undefined) ?? label
 }
 

@@ -82,6 +82,7 @@ test('keeps the lines of a document when text is asked for, and cuts no emoji in
 test.each([
   ['darwin', { focusedWindow: true, textMax: 500 }, ['--focused-window', '--text-max=500'], 'focused-window'],
   ['darwin', { pid: 12, hwnd: 7 }, ['--pid=12'], 'pid'],
+  ['darwin', { focusedWindow: true, scrolled: true }, ['--focused-window', '--scrolled'], 'focused-window'],
   ['win32', { pid: 12, hwnd: 7, textMax: 500 }, ['--hwnd=7'], 'hwnd'],
   ['win32', { pid: -1 }, [], 'front'],
 ] as const)('targets the read on %s by %o', async (system, options, args, via) => {

@@ -17,6 +17,8 @@ const MAX_DUMP_BYTES = 8 * 1024 * 1024
 const SPARSE_MAX_ROWS = 6
 const SPARSE_MAX_BROWSER_ROWS = 40
 const LOOK_AGAIN_MS = 250
+/** A long page takes more than the usual time, and that doesn't mean that the application hangs. */
+const WHOLE_PAGE_CLOCK: DumpClock = { budgetMs: 2500, totalMs: 3000, killMs: 4000, short: false }
 /** On a Mac, the helper reports for at most 4 s that an application is still building its pages. */
 const MAX_LOOKS_AT_PAGES = 20
 
@@ -39,6 +41,8 @@ interface DumpOptions {
   hwnd?: number
   /** The maximum length of an editor's document, and on macOS of the text that the helper returns. */
   textMax?: number
+  /** Also what is scrolled out of view. */
+  scrolled?: boolean
   /** Writes no line to the log. */
   quiet?: boolean
   /** The name of the application that is read. */
@@ -121,14 +125,15 @@ export function createDumpReader(deps: DumpReaderDeps) {
   const hungApps = new HungApps(now)
 
   async function dump(options: DumpOptions, app: string): Promise<AxDump & { ms: number }> {
-    const { focusedWindow, pid, hwnd, textMax, quiet } = options
-    const clock = hungApps.clockFor(app)
+    const { focusedWindow, pid, hwnd, textMax, scrolled, quiet } = options
+    const clock = scrolled ? WHOLE_PAGE_CLOCK : hungApps.clockFor(app)
     const aim = os.name === 'win32' && isId(hwnd) ? 'hwnd' : isId(pid) ? 'pid' : undefined
     const args = [
       ...axDumpArgs(clock),
       ...(focusedWindow ? ['--focused-window'] : []),
       ...(aim ? [`--${aim}=${options[aim]}`] : []),
       ...(os.name === 'darwin' && textMax ? [`--text-max=${textMax}`] : []),
+      ...(scrolled ? ['--scrolled'] : []),
     ]
     const started = now()
     const log = (ok: boolean, rows = 0, partial = false) => {
@@ -145,7 +150,7 @@ export function createDumpReader(deps: DumpReaderDeps) {
       if (read.rows.length === 0 && !accessibilityTrusted()) throw new Error('not-trusted')
       const ms = read.ms ?? now() - started
       if (ms < clock.totalMs) hungApps.clear(app)
-      else hungApps.mark(app)
+      else if (!scrolled) hungApps.mark(app)
       log(true, read.rows.length, read.partial)
       return { ...read, ms }
     } catch (error) {

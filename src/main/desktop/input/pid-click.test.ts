@@ -26,11 +26,13 @@ test('reports how it reached the application', async () => {
   await pointer.pidScrollAt(at, 'down', 45.6)
   await pointer.pidScrollAt(at, 'left', Number.NaN, 'alt')
   await pointer.scrollToTextIn(7, ' Terms of use ')
+  await pointer.scrollToTextIn(7, 'Name', { kinds: ['textfield', 'textarea'], beside: 'Company name' })
   expect(asked).toEqual([
     'pidclick 10 21 double --mods=shift,cmd',
     'pidscroll 10 21 --dir=down --amount=30',
     'pidscroll 10 21 --dir=left --amount=1 --mods=alt',
     'scrollto 7 Terms of use',
+    'scrollto 7 Name --kinds=textfield,textarea --beside=Company name',
   ])
 })
 

@@ -100,9 +100,17 @@ export function createTargetedPointer(deps: TargetedPointerDeps) {
     },
 
     /** Brings the element with the text into view. With `kinds`, only a control with such a tag that is called so. */
-    scrollToTextIn(pid: number, text: string, kinds?: readonly string[]): Promise<TargetedReply> {
+    /** `beside` is the label of a field of the same form. */
+    scrollToTextIn(
+      pid: number,
+      text: string,
+      { kinds, beside }: { kinds?: readonly string[]; beside?: string } = {},
+    ): Promise<TargetedReply> {
       const wanted = text.trim()
-      const flags = kinds ? [`--kinds=${kinds.join(',')}`] : []
+      const flags = [
+        ...(kinds ? [`--kinds=${kinds.join(',')}`] : []),
+        ...(beside === undefined ? [] : [`--beside=${beside}`]),
+      ]
       return perform('scroll-to-spawn-failed', async () =>
         pid > 0 && wanted
           ? run('scrollto', [String(pid), wanted, ...flags], SCROLL_TO_TIMEOUT_MS)

@@ -298,8 +298,8 @@ export interface HelperCommands {
 
   // Reading elements and texts
   /**
-   * Takes --budget-ms=, --total-ms=, --focused-window, --hwnd=, --pid= and --text-max=. A run without the first two
-   * prints the elements alone.
+   * Takes --budget-ms=, --total-ms=, --focused-window, --hwnd=, --pid=, --text-max= and --scrolled (also what is
+   * scrolled out of view). A run without the first two prints the elements alone.
    */
   dump: Command<`--${string}`[], HelperDump>
   focused: Command<
@@ -393,9 +393,12 @@ export interface HelperCommands {
   >
   /** --dir=, --amount= and --mods=. */
   pidscroll: Command<[x: Digits, y: Digits, ...`--${'dir' | 'amount' | 'mods'}=${string}`[]], InputReply>
-  /** With --kinds=, tags joined by commas, only an element of such a kind that is called so counts. */
+  /**
+   * With --kinds=, tags joined by commas, only an element of such a kind that is called so counts. With --beside=, it
+   * has to be in the same form as the field with this label.
+   */
   scrollto: Command<
-    [pid: Digits, text: string, kinds?: `--kinds=${string}`],
+    [pid: Digits, text: string, ...`--${'kinds' | 'beside'}=${string}`[]],
     { ok: true; method: string; changed: boolean; exact: boolean }
   >
   /** The operation is press, focus, set-value, scroll-to-visible or select. */

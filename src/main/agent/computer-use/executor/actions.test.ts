@@ -367,6 +367,23 @@ describe('an action by row', () => {
     expect(sent).toEqual([])
   })
 
+  it.each([
+    ['a new value of a field of a page', 'https://shop.example/', 'Whitby', 'Scarborough', true],
+    ['an addition to it', 'https://shop.example/', 'Whitby', ' Bay', false],
+    ['the first value', 'https://shop.example/', '', 'Scarborough', false],
+    ['a message', 'https://web.whatsapp.com/', 'Whitby', 'Scarborough', false],
+    ['a text of an app', undefined, 'Whitby', 'Scarborough', false],
+  ])('selects what the field holds only for %s', async (_name, document, value, text, selects) => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    screen.focus = { ...MESSAGE_FIELD, value }
+    screen.rows = screen.rows.map((row) => ({
+      ...row,
+      target: { ...row.target, ...(document && { document }) },
+    }))
+    await act.axAction({ ...(await begin()), action: 'type', index: 0, text })
+    expect(sent.includes('key cmd+a')).toBe(selects)
+  })
+
   it('types nothing when another field keeps the focus', async () => {
     const { act, begin, sent, screen } = fakeDesktop()
     screen.focus = { ...MESSAGE_FIELD, label: 'Search' }

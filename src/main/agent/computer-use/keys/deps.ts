@@ -31,14 +31,15 @@ export interface KeysDesktop {
   refront(window: KeysWindow): Promise<unknown>
   title(): Promise<string | null>
   focused(): Promise<FocusedField | null>
-  elements(): Promise<KeysElement[] | null>
+  /** With `scrolled`, also the elements that are scrolled out of view. */
+  elements(options?: { scrolled?: boolean }): Promise<KeysElement[] | null>
   /** Whether something else lies over the middle of the element, as where the page ends below a toolbar. */
   isCovered(element: KeysElement, match: KeysMatch): Promise<boolean>
   /**
-   * Scrolls to the element with the text or, with `kinds`, to a control with such a tag that is called so. Resolves to
-   * false when there is none.
+   * Scrolls to the element with the text or, with `kinds`, to a control with such a tag that is called so. With
+   * `beside`, the label of a field, it has to be in the same form. Resolves to false when there is none.
    */
-  scrollTo(text: string, kinds?: readonly string[]): Promise<boolean>
+  scrollTo(text: string, among?: { kinds: readonly string[]; beside?: string }): Promise<boolean>
   clipboard(): Promise<string | null>
   terminalTabDone(front: KeysFront): Promise<boolean | null>
 }

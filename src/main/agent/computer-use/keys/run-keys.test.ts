@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { findText } from '../../../../helper/program/find-text.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
-import { isCalled } from '../../../../shared/desktop/label-match.ts'
 import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import type { StepFacts } from '../../../safety/gate/act-request.ts'
 import { createActGate } from '../../../safety/gate/acts/act-gate.ts'
@@ -529,6 +529,43 @@ test.each<[wanted: object, seen: Row, away: Row[], pressed: string]>([
   ],
   [{ label_has: 'terms' }, AGREE, [['link', 'Terms']], AGREE[1]],
   [{ label_has: 'Reviews' }, ['link', 'Read all reviews'], [['heading', 'Reviews']], 'Read all reviews'],
+  ...[
+    'shopping_cart Add to cart',
+    '+ Add to cart',
+    '🛒 Add to cart',
+    '£12.00 Add to cart',
+    'add Add to cart',
+  ].map((label): [object, Row, Row[], string] => [
+    { label_has: 'Add to cart' },
+    ['button', label],
+    [['button', 'Add to cart']],
+    label,
+  ]),
+  [{ label_has: 'Enamel mug' }, ['button', '× Enamel mug'], [['link', 'Enamel mug']], 'Enamel mug'],
+  [
+    { label_has: 'Enamel mug' },
+    ['button', 'remove_circle Enamel mug'],
+    [['link', 'Enamel mug']],
+    'Enamel mug',
+  ],
+  [
+    { label_has: 'email' },
+    ['textfield', 'Your email'],
+    [
+      ['button', 'Send'],
+      ['textfield', 'Email'],
+    ],
+    'Your email',
+  ],
+  [
+    { label_has: 'name' },
+    ['textfield', 'Company name'],
+    [
+      ['text', 'About you'],
+      ['textfield', 'Name'],
+    ],
+    'Name',
+  ],
 ])('for %j presses, with %j in sight and %j scrolled away, "%s"', async (match, seen, away, pressed) => {
   const { run, deps, inputs } = setUp({ effect: 'change' })
   const rowOf = ([tag, label]: Row) => ({
@@ -540,11 +577,10 @@ test.each<[wanted: object, seen: Row, away: Row[], pressed: string]>([
   let shown = [seen]
   deps.elements = async () => shown.map(rowOf)
   Object.assign(deps, {
-    async scrollTo(text: string, kinds?: readonly string[]) {
-      const isWanted = ([tag, label]: Row) =>
-        kinds ? kinds.includes(tag) && isCalled(label, text) : label === text
-      const found = [seen, ...away].find(isWanted)
-      if (found) shown = [found]
+    async scrollTo(text: string, among?: object) {
+      const rows = [seen, ...away].map((row) => ({ ...rowOf(row), row }))
+      const { found } = findText(rows, { text: text.toLowerCase(), ...among }) ?? {}
+      if (found) shown = [found.row]
       return !!found
     },
   })
@@ -976,4 +1012,88 @@ test('sends a terminal each judged line with its Return, after the command befor
   }
   await run([{ type: 'make\n' }, { type: 'ls\\n' }])
   expect(inputs).toEqual(['type make', 'return', 'done: false', 'done: true', 'type ls', 'return'])
+})
+
+const PAGE = { target: { document: 'https://stays.example/bookings' } }
+const inPage = (tag: string, label: string, id: number, y = 10 * id) => ({
+  tag,
+  label,
+  inViewport: true as const,
+  bbox: { x: 0, y, w: 9, h: 9 },
+  target: { ...PAGE.target, id: `${id}` },
+})
+
+test.each<[string, KeysRunOptions['effect'], string[], string[], boolean]>([
+  ['the only one', 'delete', ['Cancel booking'], [], true],
+  ['another one further down', 'delete', ['Cancel booking'], ['Cancel booking'], false],
+  ['another one, in a step that only changes something', 'change', ['Delete stay'], ['Delete stay'], false],
+  ['other controls', 'delete', ['Cancel booking'], ['Cancel booking for two'], true],
+  ['a like one that deletes nothing', 'change', ['Add to cart'], ['Add to cart'], true],
+])(
+  'presses a button that deletes only if no like one is on the page: %s',
+  async (_, effect, seen, away, pressed) => {
+    const { run, deps, inputs, confirm } = setUp({ effect })
+    const all = [...seen, ...away].map((label, id) => inPage('button', label, id))
+    Object.assign(deps, {
+      elements: async ({ scrolled = false } = {}) => (scrolled ? all : all.slice(0, seen.length)),
+    })
+    const { stopped } = await run([{ press: { label_has: seen[0]! } }])
+    expect(inputs).toEqual(pressed ? [`press ${seen[0]}`] : [])
+    expect(stopped?.reason).toBe(pressed ? undefined : 'several_elements')
+    if (!pressed) expect(confirm).not.toHaveBeenCalled()
+  },
+)
+
+test.each([
+  ['Home', true],
+  ['', false],
+])('presses "Delete" in a dialog that covers another one and "%s": %s', async (covered, isPressed) => {
+  const { run, deps, inputs } = setUp({ effect: 'delete' })
+  const rows = [
+    inPage('link', 'Home', 1),
+    inPage('button', 'Delete', 2, 50),
+    inPage('button', 'Delete', 3, 40),
+  ]
+  Object.assign(deps, {
+    elements: async () => rows,
+    isCovered: async ({ label, target }: GuideElement) => label === covered || target?.id === '3',
+  })
+  await run([{ press: { label_has: 'Delete' } }])
+  expect(inputs).toEqual(isPressed ? ['press Delete'] : [])
+})
+
+const TOWN = { role: 'AXTextField', label: 'Town', value: 'Whitby', editable: true }
+
+test.each<[string, Partial<FocusedField>, KeysAction[], Partial<KeysRunOptions>, boolean]>([
+  ['a new value', {}, [{ type: 'Scarborough' }], {}, true],
+  ['a pasted value', {}, [{ paste: 'Scarborough' }], {}, true],
+  ['an addition', {}, [{ type: ', Yorkshire' }], {}, false],
+  ['a text after a key', {}, [{ key: 'end' }, { type: 'Scarborough' }], {}, false],
+  ['a text for a longer field', { role: 'AXTextArea' }, [{ type: 'Scarborough' }], {}, false],
+  ['a message', {}, [{ type: 'Scarborough' }], { chat: true }, false],
+  ['a text for another field', { label: 'Street' }, [{ type: 'Scarborough' }], {}, false],
+])(
+  'replaces what a field of a page holds, or adds to it: %s',
+  async (_, field, actions, options, replaces) => {
+    const { run, deps, screen, inputs } = setUp({ effect: 'change', ...options })
+    screen.field = { ...TOWN, ...field }
+    Object.assign(deps, { elements: async () => [inPage('textfield', 'Town', 1)] })
+    await run([{ focus: { label_has: 'Town' } }, ...actions])
+    expect(inputs.includes('cmd+a')).toBe(replaces)
+  },
+)
+
+test('adds a second text to the first one, and to a field of an app', async () => {
+  for (const rows of [
+    [inPage('textfield', 'Town', 1)],
+    [{ ...inPage('textfield', 'Town', 1), target: {} }],
+  ]) {
+    const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+    screen.field = TOWN
+    Object.assign(deps, { elements: async () => rows })
+    await run([{ focus: { label_has: 'Town' } }, { type: 'Scar' }, { type: 'borough' }])
+    expect(inputs.filter((input) => input === 'cmd+a')).toHaveLength(
+      rows[0]!.target && 'document' in rows[0]!.target ? 1 : 0,
+    )
+  }
 })

@@ -4,6 +4,7 @@ import { isAddressLabel, isInPage } from '../../../safety/gate/facts/address-bar
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import type { Halt, KeysDeps, KeysFront, KeysReply, KeysRunOptions } from './deps.ts'
 import type { ExpectResult, FocusedField } from './read-back.ts'
+import type { KeysElement } from './selectors.ts'
 
 /** "How did you find us?" is a field of a form, which Return submits. */
 const NAVIGATION_LABEL = /\b(?:search|jump to|go to)\b|^find\b/i
@@ -25,6 +26,8 @@ export interface KeysRun {
   next: string
   /** The text in which a key has placed the caret, so that the next text is added there. */
   placedIn?: string
+  /** What got the focus, until something is typed or a key is pressed. */
+  aimedAt?: KeysElement | undefined
 }
 
 export interface OpOutcome {

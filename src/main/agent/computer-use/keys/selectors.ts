@@ -1,6 +1,7 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { comparableText, isCalled, labelMatch } from '../../../../shared/desktop/label-match.ts'
 import { isOtherThanBar } from '../../../safety/gate/facts/address-bar.ts'
+import { controlName } from './control-name.ts'
 import type { KeysMatch } from './grammar/records.ts'
 
 const LINK_FALLBACK_TAGS = ['button', 'menuitem', 'tab', 'row']
@@ -34,6 +35,9 @@ export function isCompatibleRoleFallback(
   )
 }
 
+/** Whether the element is a field for text. */
+export const isField = ({ tag }: Pick<KeysElement, 'tag'>): boolean => INPUT_TAGS.includes(roleTag(tag))
+
 const PRESSED_TAGS = ['link', ...ACTION_CLICK_TAGS]
 const CONTROL_TAGS = [...new Set([...PRESSED_TAGS, ...LINK_FALLBACK_TAGS, ...TOGGLE_TAGS, ...INPUT_TAGS])]
 
@@ -59,9 +63,10 @@ export function tagsOfOthers(
   { label, tag }: KeysElement,
   { label_has = '', role }: KeysMatch,
 ): readonly string[] {
-  const rating = labelMatch(label, label_has)
+  const name = controlName(label, label_has)
+  const rating = labelMatch(name, label_has)
   const isDoubtful =
-    rating === 1 || (rating === 2 && !!role && !isSameRole(role, tag) && !isCalled(label, label_has))
+    rating === 1 || (rating === 2 && !!role && !isSameRole(role, tag) && !isCalled(name, label_has))
   return isDoubtful ? similarTags(role, tag) : []
 }
 

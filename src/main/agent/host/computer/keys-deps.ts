@@ -130,15 +130,15 @@ function createDesktop(deps: KeysWiringDeps, opener: OpenDeps): KeysDesktop {
     refront: ({ pid, id }) => opener.raiseWindow(pid, id),
     title: async () => (await topWindow())?.title ?? null,
     focused: () => accessibility.readFocusedElement().catch(() => null),
-    elements: () =>
-      accessibility.elementsAtDetailed({ focusedWindow: true, quiet: true }).then(
+    elements: ({ scrolled = false } = {}) =>
+      accessibility.elementsAtDetailed({ focusedWindow: true, quiet: true, scrolled }).then(
         ({ elements }) => elements,
         () => null,
       ),
     isCovered: createElementOps(deps).isCovered,
-    async scrollTo(text, kinds) {
+    async scrollTo(text, among) {
       const window = await topWindow()
-      return !!window && (await input.scrollToTextIn(window.pid, text, kinds)).ok
+      return !!window && (await input.scrollToTextIn(window.pid, text, among)).ok
     },
     clipboard: () => platform.clipboard.readText().catch(() => null),
     terminalTabDone: ({ name }) => computerAct.terminalTabDone(name),

@@ -35,7 +35,8 @@ const isPayButton = (label: string) => {
   return words !== label.trim() && PAY.test(words) && wordCount(words) <= PAY_WORDS_MAX && !/\d/.test(words)
 }
 
-const amountsIn = (text: string): string[] => (text.match(AMOUNT) ?? []).map((amount) => oneLine(amount))
+export const amountsIn = (text: string): string[] =>
+  (text.match(AMOUNT) ?? []).map((amount) => oneLine(amount))
 
 /** "$3" on a button and "$3.00" in the bill are the same. */
 const plainNumber = (amount = ''): string =>

@@ -25,7 +25,11 @@ const keysAction = z.object({
     .string()
     .optional()
     .describe('for long text and for line breaks: the user is asked before most presses of Return'),
-  focus: element.optional(),
+  focus: element
+    .optional()
+    .describe(
+      'what is typed next replaces the text in a one-line field of a web page, unless a key was pressed between',
+    ),
   press: element.optional(),
   wait: z.number().optional().describe('milliseconds'),
   until: expectation.optional().describe('waits for this; what has scrolled out of view counts as gone'),

@@ -8,6 +8,8 @@ import { reanchorTarget } from '../../../../desktop/accessibility/reanchor.ts'
 import { submitReachesField } from '../../../../desktop/accessibility/typing-verdict.ts'
 import { compareTarget } from '../../../../desktop/perception/elements/compare-target.ts'
 import { inspectPoint, type PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
+import { isPublishSurface } from '../../../../safety/gate/facts/surfaces.ts'
+import { replacesLine } from '../../keys/replaces-line.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { isOwnHit, layoutShifted, NO_CAPTURE, OWN_WINDOW, TARGET_MOVED } from './aim.ts'
@@ -106,7 +108,13 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
       const stale = isPageRow(row) && (await pageControls.staleRefusal(row))
       const focused = stale || (await focusField(act, point, target))
       if (!focused.ok || request.action !== 'type') return focused
-      return (await act.recheck()) ?? keys.type(act, textOr(request.text, ''))
+      const text = textOr(request.text, '')
+      const field = await accessibility.readFocusedElement().catch(() => null)
+      const isMessage = isPublishSurface({ url: row.target?.document })
+      return (
+        (await act.recheck()) ??
+        keys.type(act, text, { replaces: !isMessage && replacesLine(row, field, text) })
+      )
     }
     if (request.action !== 'press') return NOT_A_FIELD
     const held = await checks.terminalRefusal('click', '', { label: target.label, front: act.front })

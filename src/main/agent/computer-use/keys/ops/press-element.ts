@@ -20,7 +20,8 @@ import {
   POLL_MS,
 } from '../read-back.ts'
 import { halted, inputHalt, type KeysRun, type OpOutcome, send } from '../run.ts'
-import { containsText, type KeysElement, pickElement, tagsOfOthers } from '../selectors.ts'
+import { containsText, isField, type KeysElement, pickElement, tagsOfOthers } from '../selectors.ts'
+import { hasLikeControl } from './like-control.ts'
 import { messageShown, readView, toggleChange, viewChange } from './watch-effect.ts'
 
 const ELEMENT_WAIT_MS = 1500
@@ -68,7 +69,10 @@ async function findElement(run: KeysRun, match: KeysMatch): Promise<FoundElement
   const found = await elementInPage(run, match)
   const isSure = !found || !label || isOtherThanBar(found.element, label) || run.options.signal.aborted
   const tags = isSure ? [] : tagsOfOthers(found.element, match)
-  if (!found || tags.length === 0 || !(await desktop.scrollTo(label, tags))) return found
+  if (!found || tags.length === 0) return found
+  // Another form may have a field of that name, too.
+  const beside = isField(found.element) && found.element.label
+  if (!(await desktop.scrollTo(label, { kinds: tags, ...presentFields({ beside }) }))) return found
   const named = await listedElement(run, match, {
     among: (each) => tags.includes(each.tag) && isCalled(each.label, label),
   })
@@ -99,6 +103,9 @@ async function clickUntilFocused(
 }
 
 const nameOf = ({ label }: KeysElement) => `"${label.slice(0, 60)}"`
+
+const severalOf = (name: string) =>
+  `the page has several controls ${name}, some of them perhaps scrolled away, so none was pressed. Give the goal in \`text\` without \`do\`, and say what stands beside the right one`
 
 interface AimOptions {
   /** Presses the element, also where it could only get the focus. */
@@ -140,6 +147,9 @@ export async function pressElement(
   const onlyLeads = NAV_ROLES.has(roleOf(control)) && !hold
   let message: FocusedField | null = null
   if (!control?.in_field && !onlyLeads) {
+    const deletes = effect === 'delete' || hold?.danger === 'destructive'
+    if (deletes && (await hasLikeControl(run, element, rows)))
+      return halted('several_elements', severalOf(name))
     const field = await desktop.focused()
     const sendsField = !!chat && /^send\b/i.test(element.label) && ofFocus(field)?.in_field === 'text'
     if (sendsField) message = field
@@ -166,6 +176,7 @@ export async function pressElement(
     else if (message) expect = await messageShown(run, message)
     else if (presses && effect === 'change') expect = await toggleChange(run, element)
   }
+  run.aimedAt = sent.halt ? undefined : element
   const label = presses && !control?.in_field && !sent.halt && element.label
   return { detail: `${element.tag} ${name}`, ...sent, ...presentFields({ expect, pressed: label }) }
 }

@@ -101,6 +101,7 @@ export async function pressKey(run: KeysRun, given: string, watches: boolean): P
   if (NEW_CHORD.test(chord) && field)
     run.madeNew = { title: await desktop.title(), field: fieldId(field), value: field.value }
   if (CARET_KEY.test(chord)) run.placedIn = field?.value
+  run.aimedAt = undefined
   run.hasRunCommand ||= inTerminal && chord === 'enter'
   const press = () => send(run, () => input.key(given))
   if (watches && CLOSE_CHORD.test(chord)) return closeWindow(run, press)

@@ -3,7 +3,8 @@ import { terminalTyping } from '../../../../safety/terminal/input-kinds.ts'
 import { typedPart, typeInPieces } from '../../executor/actions/type-in-pieces.ts'
 import type { Halt } from '../deps.ts'
 import { passGate } from '../gated-input.ts'
-import { describeFocused, fieldId, isSameText, POLL_MS, readBack } from '../read-back.ts'
+import { describeFocused, type FocusedField, fieldId, isSameText, POLL_MS, readBack } from '../read-back.ts'
+import { CONTINUES, replacesLine } from '../replaces-line.ts'
 import {
   DONE,
   halted,
@@ -15,6 +16,7 @@ import {
   SECURE_FIELD,
   send,
 } from '../run.ts'
+import { containsText, type KeysElement } from '../selectors.ts'
 
 const COMMAND_WAIT_MS = 8000
 const NEW_PAGE_WAIT_MS = 1500
@@ -67,6 +69,9 @@ async function typeText(run: KeysRun, text: string): Promise<OpOutcome> {
   return halted(reason, typed === 0 ? observed : `${typedPart(typed)}; then ${observed}`)
 }
 
+const isNamedLike = (field: FocusedField | null, { label }: KeysElement) =>
+  containsText(field?.label, label) || containsText(label, field?.label)
+
 /** Types or pastes a text into the focused field, and reads it back. */
 export async function write(run: KeysRun, given: string, pastes: boolean): Promise<OpOutcome> {
   const { deps, options, pin, inTerminal } = run
@@ -85,9 +90,14 @@ export async function write(run: KeysRun, given: string, pastes: boolean): Promi
   const halt = await passGate(run, { what: 'Type', act, field })
   if (halt) return { halt }
   const { value = '' } = field ?? {}
-  const isAddition = /^[\s,;]/.test(text) || run.placedIn === value
+  const isAddition = CONTINUES.test(text) || run.placedIn === value
+  const { aimedAt } = run
+  run.aimedAt = undefined
+  // The box of a chat may hold the user's own message.
+  const isNewValue =
+    !!aimedAt && !options.chat && isNamedLike(field, aimedAt) && replacesLine(aimedAt, field, text)
   // The text would be added to the message that the user refused.
-  const replaces = value !== '' && !isAddition && refusedDrafts.take(pin.name, value)
+  const replaces = value !== '' && !isAddition && (refusedDrafts.take(pin.name, value) || isNewValue)
   if (replaces) {
     const selected = await send(run, () => input.key('cmd+a'))
     if (selected.halt) return selected

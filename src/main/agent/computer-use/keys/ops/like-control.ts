@@ -1,0 +1,33 @@
+import { AX_TEXT_TAGS } from '../../../../../shared/desktop/guide-element.ts'
+import type { KeysRun } from '../run.ts'
+import type { KeysElement } from '../selectors.ts'
+
+/** Whether a page's dialog lies over the control: then it also covers what stands at the top of the page. */
+async function isBehindDialog({ deps }: KeysRun, control: KeysElement, rows: readonly KeysElement[]) {
+  const isCovered = (each: KeysElement) => deps.desktop.isCovered(each, { label_has: each.label })
+  const [top] = rows
+    .filter(
+      ({ tag, label, target }) => target?.document && label && tag !== 'webarea' && !AX_TEXT_TAGS.has(tag),
+    )
+    .sort((one, other) => one.bbox.y - other.bbox.y)
+  return !!top && (await isCovered(control)) && isCovered(top)
+}
+
+/**
+ * Whether the page has another control with the same label, which may be scrolled out of view. `rows` are the elements in
+ * view. False in other windows, and where the whole page can't be read.
+ */
+export async function hasLikeControl(
+  run: KeysRun,
+  element: KeysElement,
+  rows: readonly KeysElement[],
+): Promise<boolean> {
+  const { label, tag, target } = element
+  if (!target?.document) return false
+  const isLike = (each: KeysElement) =>
+    each.label === label && each.tag === tag && !!each.target?.document && !each.ax?.blocked
+  const all = (await run.deps.desktop.elements({ scrolled: true })) ?? []
+  if (all.filter(isLike).length < 2) return false
+  const inView = rows.find((each) => isLike(each) && each.target?.id !== target.id)
+  return !inView || !(await isBehindDialog(run, inView, rows))
+}
