@@ -74,6 +74,8 @@ export interface KeysDeps {
     ): Promise<KeysReply & { path?: string }>
   }
   refusedDrafts: RefusedDrafts
+  /** Why a step must not replace this text, of which the ask has not read everything. */
+  lossOf(text: string): string | undefined
   sleep(ms: number, signal: AbortSignal): Promise<unknown>
   /** The wall clock. */
   now(): number

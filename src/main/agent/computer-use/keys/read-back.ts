@@ -1,3 +1,4 @@
+import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
@@ -64,8 +65,9 @@ export function describeFocused(field: FocusedField | null): string {
   const { role, subrole, label, value } = field
   return [
     `${role || 'element'}${subrole && subrole !== role ? `/${subrole}` : ''}`,
-    label && `"${label.slice(0, 40)}"`,
-    value !== undefined && `value "${value.slice(0, 60)}"`,
+    // A field without a name of its own is labelled with its text.
+    label && `"${maskScreenSecrets(label).slice(0, 40)}"`,
+    value !== undefined && `value "${maskScreenSecrets(value).slice(0, 60)}"`,
   ]
     .filter(Boolean)
     .join(' ')
@@ -100,7 +102,7 @@ export async function readBack(
     const pass = fieldHolds(value, text, navigation)
     if (pass !== false) return { pass, observed: pass ? 'field holds the text' : 'field unreadable' }
     if (tries === READBACK_TRIES) {
-      const [shown, wanted] = [value ?? '', text].map((each) => ellipsize(each, SHOWN_MAX))
+      const [shown, wanted] = [maskScreenSecrets(value ?? ''), text].map((each) => ellipsize(each, SHOWN_MAX))
       return { pass, observed: `the field shows "${shown}", not "${wanted}"; nothing more was pressed` }
     }
     await deps.sleep(POLL_MS)

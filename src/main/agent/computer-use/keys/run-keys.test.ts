@@ -58,6 +58,7 @@ function setUp(
     refusal: async () => null,
     terminalTabDone: async (): Promise<boolean | null> => null,
     refusedDrafts: createRefusedDrafts(),
+    lossOf: (text: string) => (text === 'Half read' ? 'look first' : undefined),
     key: (chord) => send(chord, chord === 'Enter' ? '' : undefined),
     type: (text) => send(`type ${text}`, text),
     paste: (text) => send(`paste ${text}`, text),
@@ -1096,4 +1097,42 @@ test('adds a second text to the first one, and to a field of an app', async () =
       rows[0]!.target && 'document' in rows[0]!.target ? 1 : 0,
     )
   }
+})
+
+test.each<[string, KeysAction[], Partial<FocusedField>, Partial<KeysRunOptions>, boolean]>([
+  ['types', [{ type: 'Short' }], {}, {}, true],
+  ['waits and pastes', [{ wait: 5 }, { paste: 'Short' }], {}, {}, true],
+  ['deletes', [{ key: 'backspace' }], {}, {}, true],
+  ['copies and types', [{ key: 'cmd+c' }, { type: 'Short' }], {}, {}, true],
+  ['only copies', [{ key: 'cmd+c' }], {}, {}, false],
+  ['adds to the end', [{ key: 'cmd+down' }, { type: 'More' }], {}, {}, false],
+  ['types in a step that deletes', [{ type: 'Short' }], {}, { effect: 'delete' }, false],
+  ['types into a one-line field', [{ type: 'Short' }], { role: 'AXTextField' }, {}, false],
+  ['types over a text that was read', [{ type: 'Short' }], { value: 'Read' }, {}, false],
+])(
+  'selects no text that was only half read where the plan then %s',
+  async (_, actions, field, options, isHeld) => {
+    const { run, screen, inputs } = setUp({ effect: 'change', ...options })
+    screen.field = { role: 'AXTextArea', label: 'Note', value: 'Half read', ...field }
+    const { stopped } = await run([{ key: 'cmd+a' }, ...actions])
+    expect([stopped?.reason, inputs.includes('cmd+a')]).toEqual(
+      isHeld ? ['unread_text', false] : [undefined, true],
+    )
+  },
+)
+
+test('replaces a text that Jarn itself has typed', async () => {
+  const { run, screen, inputs, deps } = setUp({ effect: 'change' })
+  screen.field = { role: 'AXTextArea', label: 'Note', value: 'Half read' }
+  deps.refusedDrafts.noteTyped('Chat', 'Half read')
+  await run([{ key: 'cmd+a' }, { type: 'Short' }])
+  expect(inputs).toEqual(['cmd+a', 'type Short'])
+})
+
+test('quotes no password that stands in the field with the focus', async () => {
+  const { run, screen } = setUp({ effect: 'change' })
+  screen.field = { role: 'AXTextArea', label: 'Note', value: 'Wifi password: Seagull-2024' }
+  const result = await run([{ key: 'down' }, { wait: 1 }])
+  expect(traceText(result, [])).toContain('Wifi password')
+  expect(traceText(result, [])).not.toContain('Seagull')
 })

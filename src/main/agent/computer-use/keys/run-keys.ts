@@ -1,3 +1,5 @@
+import { chordOf } from '../../../../shared/desktop/keys.ts'
+import { isPasteChord } from '../../../safety/gate/facts/paste-chords.ts'
 import type { KeysDeps, KeysRunOptions } from './deps.ts'
 import { type Before, pollExpect } from './expectations.ts'
 import { type KeysAction, opOf } from './grammar/records.ts'
@@ -16,6 +18,22 @@ function nextText(actions: readonly KeysAction[]): string {
   const next = actions.find((action) => ['type', 'paste', 'press', 'focus'].includes(opOf(action)))
   if (!next) return ''
   return 'type' in next ? next.type : 'paste' in next ? next.paste : ''
+}
+
+const KEEPS_SELECTION = /^(?:cmd|ctrl)\+c$/
+const DELETE_KEY = /^(?:shift\+)?(?:backspace|delete)$/
+
+/** Whether the first action that changes anything writes over what is selected, or deletes it. */
+function overwritesSelection(actions: readonly KeysAction[]): boolean {
+  const next = actions.find((action) =>
+    'key' in action
+      ? !KEEPS_SELECTION.test(chordOf(action.key))
+      : !['wait', 'until', 'expect'].includes(opOf(action)),
+  )
+  if (!next) return false
+  return 'key' in next
+    ? DELETE_KEY.test(chordOf(next.key)) || isPasteChord(next.key)
+    : 'type' in next || 'paste' in next
 }
 
 /** Carries the actions out in order, against the app that is in front at the start. */
@@ -71,6 +89,7 @@ export async function runKeys(
     // An expectation that stands alone compares with the clipboard from before the last act.
     if (watchesClipboard && (acts || i === 0)) before.clipboard = await desktop.clipboard()
     run.next = nextText(actions.slice(i + 1))
+    run.overwrites = overwritesSelection(actions.slice(i + 1))
     const { halt, pressed, ...entry } = await runAction(action, before)
     if (acts && !halt) result.pressed = pressed
     const focused = acts && !halt ? describeFocused(await desktop.focused()) : undefined

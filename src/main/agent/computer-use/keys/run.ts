@@ -24,6 +24,8 @@ export interface KeysRun {
   hasRunCommand: boolean
   /** The text that the following actions write into the same field. */
   next: string
+  /** The following action writes over the selection, or deletes it. */
+  overwrites: boolean
   /** The text in which a key has placed the caret, so that the next text is added there. */
   placedIn?: string
   /** What got the focus, until something is typed or a key is pressed. */
@@ -45,6 +47,7 @@ export const createKeysRun = (deps: KeysDeps, options: KeysRunOptions, pin: Keys
   inTerminal: isTerminalTarget(pin.name, pin.bundle),
   hasRunCommand: false,
   next: '',
+  overwrites: false,
 })
 
 export const halted = (reason: string, observed: string): OpOutcome => ({ halt: { reason, observed } })

@@ -19,7 +19,11 @@ it.each([
     dialogs: {},
     loopGate: { inputEnded() {} },
   }
-  const { input } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
+  const { input } = createKeysDeps(deps as never, {
+    opener: {} as never,
+    startedAt: 0,
+    lossOf: () => undefined,
+  })
   const crossing = { tag: 'combobox', label: 'Crossing', bbox: { x: 0, y: 0, w: 9, h: 9 } }
   expect(await input.focusElement(crossing as never, { label_has: 'Crossing' }, PASSENGER)).toEqual({
     ok: true,
@@ -35,7 +39,11 @@ it('leaves cmd+q to the executor, which quits the app only when the ask says so'
     dialogs: {},
     loopGate: {},
   }
-  const { input } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
+  const { input } = createKeysDeps(deps as never, {
+    opener: {} as never,
+    startedAt: 0,
+    lossOf: () => undefined,
+  })
   expect(await input.key('cmd+q')).toMatchObject({ ok: true })
   expect(execAction).toHaveBeenCalledExactlyOnceWith({ action: 'key', text: 'cmd+q' })
 })

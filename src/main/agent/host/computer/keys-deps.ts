@@ -180,7 +180,10 @@ function createInput(deps: KeysWiringDeps): KeysInput {
 }
 
 /** Connects the keys runner to this computer, for one ask. */
-export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; startedAt: number }): KeysDeps {
+export function createKeysDeps(
+  deps: KeysWiringDeps,
+  ask: { opener: OpenDeps; startedAt: number; lossOf: KeysDeps['lossOf'] },
+): KeysDeps {
   const { loopGate, dialogs, computerAct, refusedDrafts } = deps
   return {
     desktop: createDesktop(deps, ask.opener),
@@ -200,6 +203,7 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
         }),
     },
     refusedDrafts,
+    lossOf: ask.lossOf,
     sleep: sleepAbortable,
     now: Date.now,
   }

@@ -7,6 +7,7 @@ import { buildProtectedRoots, checkProtectedDevIno } from '../../../safety/gate/
 import { axControlAllowed } from '../../../storage/privacy-gate.ts'
 import { createMainHands } from '../../computer-use/hands/main-hands.ts'
 import { createRefusedDrafts } from '../../computer-use/keys/refused-drafts.ts'
+import { createUnreadTexts } from '../../computer-use/keys/unread-texts.ts'
 import { type ComputerToolDeps, computerTool } from '../../computer-use/tool/computer-tool.ts'
 import { findRunningApp, frontIsApp } from '../../computer-use/tool/front-window.ts'
 import type { SkillDeps } from '../../computer-use/tool/skill-step.ts'
@@ -98,8 +99,13 @@ export function createLiveComputer(
     computerAct,
     refusedDrafts,
   }
+  const unreadTexts = createUnreadTexts()
   const keysFor = (askId: string) =>
-    createKeysDeps(keysWiring, { opener: opener.openDeps(askId), startedAt: footprints.of(askId).startedAt })
+    createKeysDeps(keysWiring, {
+      opener: opener.openDeps(askId),
+      startedAt: footprints.of(askId).startedAt,
+      lossOf: unreadTexts(outflows.of(askId)),
+    })
   const appOf = (id: string) => handles.get(id)?.app ?? (SITUATION_ID.test(id.toLowerCase()) ? undefined : id)
 
   const focus: ComputerToolDeps['focus'] = async (id, askId) => {

@@ -1,4 +1,5 @@
 import { isCalled } from '../../../../../shared/desktop/label-match.ts'
+import { maskScreenSecrets } from '../../../../../shared/redaction/scrub/screen.ts'
 import { presentFields } from '../../../../../shared/util/present.ts'
 import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { BUTTON_ROLE_RE, labelHold } from '../../../../safety/gate/acts/label-hold.ts'
@@ -102,7 +103,7 @@ async function clickUntilFocused(
     : undefined
 }
 
-const nameOf = ({ label }: KeysElement) => `"${label.slice(0, 60)}"`
+const nameOf = ({ label }: KeysElement) => `"${maskScreenSecrets(label).slice(0, 60)}"`
 
 const severalOf = (name: string) =>
   `the page has several controls ${name}, some of them perhaps scrolled away, so none was pressed. Give the goal in \`text\` without \`do\`, and say what stands beside the right one`

@@ -29,6 +29,7 @@ const BUTTON_KEY = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt|shift)\+enter)$/
 const DELETE_KEY = /^(?:shift\+)?(?:backspace|delete)$/
 const NEW_CHORD = /^(?:cmd|ctrl)\+[nt]$/
 const CLOSE_CHORD = /^(?:(?:cmd|ctrl)\+w|cmd\+q)$/
+const SELECT_ALL = /^(?:cmd|ctrl)\+a$/
 const CARET_KEY = /(?:^|\+)(?:up|down|left|right|home|end)$/
 const IN_PASSWORD_FIELD = /^(?:(?:shift\+)?tab|escape)$/
 
@@ -76,6 +77,17 @@ async function gatedKey(
   return { what, act: { ...key, navigation, ...pressed }, field, sendsField }
 }
 
+/** Why the text in the field may not be replaced. Checked before it is selected, or the user's next key would delete it. */
+function lossHalt(
+  { deps, options, pin, ...run }: KeysRun,
+  { role, value = '' }: FocusedField,
+): OpOutcome | undefined {
+  const isSafe = options.effect === 'delete' || run.inTerminal || role !== 'AXTextArea'
+  if (!run.overwrites || isSafe || deps.refusedDrafts.isLastTyped(pin.name, value)) return undefined
+  const loss = deps.lossOf(value)
+  return loss ? halted('unread_text', loss) : undefined
+}
+
 /** With `watches`, a chord that closes a window or sends a message waits for it. */
 export async function pressKey(run: KeysRun, given: string, watches: boolean): Promise<OpOutcome> {
   const { deps, options, inTerminal } = run
@@ -87,6 +99,8 @@ export async function pressKey(run: KeysRun, given: string, watches: boolean): P
   if (refusal) return { halt: refusal }
   const field = await desktop.focused()
   if (isSecure(field) && !IN_PASSWORD_FIELD.test(chord)) return SECURE_FIELD
+  const loss = field && SELECT_ALL.test(chord) && lossHalt(run, field)
+  if (loss) return loss
   const control = ofFocus(field)
   const gated: GatedInput | undefined = isPasteChord(given)
     ? {

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { createOutflow } from '../../../safety/outflow/outflow.ts'
+import { createUnreadTexts } from './unread-texts.ts'
+
+const LONG = Array.from(
+  { length: 60 },
+  (_, day) => `Day ${day + 1}: we walked along the coast 🥾 and slept in tent ${day}.`,
+).join('\n')
+const WIFI = 'Shopping\nMilk\nWifi password: Seagull-2024\nBread'
+
+const afterReading = (...texts: string[]) => {
+  const outflow = createOutflow()
+  for (const text of texts) outflow.read({ text, from: 'Notes' })
+  return createUnreadTexts()(outflow)
+}
+
+test.each<[string, string, string[], string | undefined]>([
+  ['a short note', 'Milk and bread', ['Milk and bread'], undefined],
+  ['a long note that was read', LONG, [LONG.replaceAll('\n', ' ')], undefined],
+  ['a long note of which the beginning was read', LONG, [LONG.slice(0, 1000)], 'only the beginning'],
+  ['a note that was read in two parts', LONG, [LONG.slice(0, 1000), LONG.slice(900)], undefined],
+  ['a note that was not read', LONG, ['Something else'], undefined],
+  ['a password', WIFI, [maskScreenSecrets(WIFI)], 'may not read'],
+  [
+    'a password that is a part of a number',
+    'Password: 4711',
+    ['Password: [hidden-secret]', 'Order 471199'],
+    'may not read',
+  ],
+  ['a password that the user has said', WIFI, [maskScreenSecrets(WIFI), 'Use seagull-2024'], undefined],
+  [
+    'code whose file was read',
+    'const login = (token: string) => token',
+    ['const login = (token: string) =>\n  token'],
+    undefined,
+  ],
+  ...[
+    'Dear Tomas,\n\nthe door code is 4711#, and the PIN 0815.\n\nMara',
+    'Join at https://zoom.us/j/1234567890?pwd=abcDEF123\nMeeting ID: 123 456 7890\nPasscode: aB3dE9',
+    'Your order 302-4711-998877 has left.\nhttps://shop.example/track?id=4711ab',
+    '明日の会議は十時からです。\n牛乳とパンを買う。',
+  ].map((text): [string, string, string[], undefined] => [text, text, [maskScreenSecrets(text)], undefined]),
+])('tells whether replacing a text would lose what was not read: %s', (_, text, read, loss) => {
+  const told = afterReading(...read)(text)
+  if (loss) expect(told).toContain(loss)
+  else expect(told).toBeUndefined()
+})
+
+test('sends an ask to look at a text only once, and never lets it write over a password', () => {
+  const lossOf = afterReading(LONG.slice(0, 1000), maskScreenSecrets(WIFI))
+  expect([lossOf(LONG), lossOf(LONG), lossOf(WIFI), lossOf(WIFI)]).toEqual([
+    expect.any(String),
+    undefined,
+    expect.any(String),
+    expect.any(String),
+  ])
+})
