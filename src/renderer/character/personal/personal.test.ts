@@ -332,6 +332,19 @@ describe('memory commands', () => {
     expect(await say(ask)).toMatch(/an earlier ask tells it.*History/)
   })
 
+  it('offers to forget a part of a note that says two things, and leaves a reply that names it to the agent', async () => {
+    const { say, note, memory } = personal()
+    for (const text of ['I run with Mara on Tuesdays and my knee hurts', 'my car is red']) note(text)
+    const question = /Say yes to forget all of it, or say which part\.$/
+    expect(await say('Forget what I told you about my knee')).toMatch(question)
+    expect(await say('Forget my knee')).toBeUndefined()
+    expect(await say('Forget what I told you about my knee')).toMatch(question)
+    expect(await say('Forget my car')).toMatch(/Say yes to forget it\.$/)
+    expect(await say('Forget what I told you about my knee')).toMatch(question)
+    expect(await say('yes')).toBe('I forgot 1 saved note.')
+    expect(memory.readMemory()).toHaveLength(1)
+  })
+
   it('counts the notes that it would forget, and keeps them after a no', async () => {
     const { say, note, memory } = personal()
     for (const text of ['Rex is a dog', 'Rex is old', 'Rex eats fish']) note(text)

@@ -21,6 +21,7 @@ import {
   tracesOf,
 } from '../../../../shared/memory/statements.ts'
 import { type AskedQuestion, yesOrNo } from '../../../../shared/replies/plain-reply.ts'
+import { sentencesOf } from '../../../../shared/speech/sentences.ts'
 import { openUserGoals } from '../../../../shared/user-model/views.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
@@ -63,9 +64,15 @@ export interface CommandContext extends AskContext {
 const refused = (text: string): CommandResult => ({ status: 'refused', text, memories: [] })
 const quote = ({ text }: MemoryItem) => `“${ellipsize(text, 120)}”`
 
+/** Whether the note may say more than one thing, of which the user wants to keep some. */
+const hasParts = ({ text }: MemoryItem) => /\band\b/i.test(text) || sentencesOf(text).length > 1
+
 function confirmLine(items: readonly MemoryItem[]): string {
   const quoted = items.slice(0, 2).map(quote).join(' and ')
-  if (items.length === 1) return `Forget this saved note: ${quoted}? Say yes to forget it.`
+  if (items.length === 1) {
+    const answer = hasParts(items[0]!) ? 'forget all of it, or say which part' : 'forget it'
+    return `Forget this saved note: ${quoted}? Say yes to ${answer}.`
+  }
   const others = items.length > 2 ? `, and ${items.length - 2} more` : ''
   return `Forget these ${items.length} saved notes: ${quoted}${others}? Say yes to forget them.`
 }
@@ -136,6 +143,7 @@ export class MemoryCommands {
     const denied = this.#deniedGoals(ask)
     const amendment = this.#amendment(ask)
     const unwanted = this.#unwantedNote(ask)
+    const command = this.#commandIn(ask)
     this.dropPending()
     if (pending && consent) return consent === 'yes' ? this.#forget(pending) : refused('Okay, I’ll keep it.')
     if (denied) return this.#dropGoals(denied)
@@ -143,7 +151,6 @@ export class MemoryCommands {
     if (amendment)
       return this.#store(amendment.text, amendment.item.entities, amendment.item, context.threadId)
 
-    const command = this.#commandIn(ask)
     if (!command) return null
     if (!this.#memory.memoryEnabled()) return refused('Memory is off, so nothing was saved or changed.')
     if (command.verb === 'learned') return this.#listLearned()
@@ -200,6 +207,7 @@ export class MemoryCommands {
   #commandIn(ask: string): MemoryCommand | null {
     const command = parseMemoryCommand(ask)
     if (!command || !('text' in command)) return command
+    if (this.#namesPart(command)) return null
     const { verb, text, tentative } = command
     if (!tentative) return verb === 'forget' && this.#mayBeWordedOtherwise(command) ? null : command
     const fitting =
@@ -210,6 +218,14 @@ export class MemoryCommands {
             ...this.#otherValuesOf(text, {}, NAME_OR_NUMBER_RE),
           ]
     return fitting.length > 0 ? command : null
+  }
+
+  /** Whether the command names the note that Jarn has just asked about. The agent then forgets the part that is meant. */
+  #namesPart(command: ForgetCommand & { verb: string }): boolean {
+    const [asked, ...others] = this.#awaitsConsent() ?? []
+    if (!asked || others.length > 0 || command.verb !== 'forget' || !hasParts(asked)) return false
+    const meant = this.#notesMeant(command)
+    return meant.length === 1 && meant[0]!.id === asked.id
   }
 
   #inScope(text: string, entities: ProjectNames): MemoryItem[] {
