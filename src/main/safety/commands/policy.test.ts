@@ -784,6 +784,23 @@ describe("in the user's folders", () => {
     `cd ~/Downloads && ${sorted('~/.Trash', 'mv -n "$f" "$d/"')}`,
     `cd ~/Downloads && ${sorted('PDFs', 'rm -rf "$d/"')}`,
   ])('refuses %j', (line) => expect(judge(line, atHome)).toMatchObject({ verdict: 'refuse' }))
+
+  it.each([
+    ['~/Downloads/beach.jpg', 'overwrites your own files (~/Downloads/beach.jpg)'],
+    ['~/Downloads/*.jpg --out ~/Downloads', 'may replace files of yours (~/Downloads)'],
+    ['~/Downloads/*.jpg --out ~/Documents/plans.txt', 'overwrites your own files (~/Documents/plans.txt)'],
+    [
+      '~/Downloads/beach.jpg --out=~/Downloads/small.jpg',
+      'overwrites your own files (~/Downloads/beach.jpg)',
+    ],
+    ['~/Downloads/beach.jpg -o ~/Downloads/small.jpg', ''],
+    ['~/Downloads/*.jpg --out ~/Web', ''],
+  ])('judges "sips -Z 800 %s" by what it replaces', (files, reason) => {
+    mkdirSync(join(home, 'Web'), { recursive: true })
+    expect(judge(`sips -Z 800 ${files}`, atHome)).toMatchObject(
+      reason ? { verdict: 'ask', reason } : { verdict: 'allow' },
+    )
+  })
 })
 
 it("asks before any deletion when the workspace is the user's home folder", () => {

@@ -1,7 +1,7 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
-import { writeTargets } from '../places/targets.ts'
+import { replacesIn, writeTargets } from '../places/targets.ts'
 import { hasLetter, isOption, optionValues, type ShellWord } from '../shell/word.ts'
-import { allow, ask, refuse, worst } from '../verdict.ts'
+import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { compileOptions, readOptions } from './options.ts'
 import { stopsPrograms } from './stopped-programs.ts'
 import {
@@ -50,6 +50,19 @@ const WATCH = compileOptions('-dtcegbxn= --interval= --differences --no-title --
 const HYPERFINE = compileOptions(
   '-Niw=r=m=M= --warmup= --runs= --min-runs= --max-runs= --ignore-failure --export-json> --export-markdown> --export-csv> --style=',
 )
+
+const SIPS = compileOptions('-s=Z=z=o> --out>')
+const changesPictures = edits(SIPS, { writes: (pictures) => pictures })
+const copiesPictures = edits(SIPS)
+
+/** With a target, it leaves the pictures themselves alone. */
+function sips(call: Call): Verdict {
+  // Only a target that is a word of its own surely keeps the pictures as they are.
+  const targets = readOptions(call.args, SIPS).written.filter((target) => call.args.includes(target))
+  return targets.length > 0
+    ? worst(copiesPictures(call), ...targets.map((target) => replacesIn(target, call)))
+    : changesPictures(call)
+}
 
 const stops = reading((call) => (/^-(?:0 \d+|l)$/.test(call.args.join(' ')) ? allow() : stopsPrograms(call)))
 
@@ -149,7 +162,7 @@ export const SYSTEM_RULES = rulesFor({
       : ask(SETTINGS),
   ),
   dscl: showsWhen(/^\.? ?-?(?:list|read) \S+(?: \w+)*$/, SETTINGS),
-  sips: readsWith(/^(?:-g|--getProperty)$/, edits('-s=Z=z=o> --out>', { writes: (pictures) => pictures })),
+  sips: readsWith(/^(?:-g|--getProperty)$/, sips),
   timedatectl: reads('', { match: /^(?:status|show)$/ }),
   hostnamectl: reads('', { match: /^status$/ }),
   loginctl: reads('', { match: /^(?:list-\w+|show-\w+)$/ }),
