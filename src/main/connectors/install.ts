@@ -288,6 +288,11 @@ export function installConnectors(deps: ConnectorsDeps) {
     offeredSources: () => offeredSources(host),
     connectSource: (id: string) => host.connect(id),
     catalogName: (service: string) => host.entry(service)?.name,
+    changesOff(service: string) {
+      const entry = host.entry(service)
+      const connected = host.connections().filter((connection) => connection.service === service)
+      return !!entry && !entry.noWrites && !connected.some(({ id }) => host.writesOn(id))
+    },
     serviceRead: createServiceRead(host),
     debugReads: {
       list: () => benchConnectorList(bench),

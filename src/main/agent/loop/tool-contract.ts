@@ -91,6 +91,8 @@ export interface ReceiptData {
   trace?: StepTrace
   /** What the step did, for the user. It takes the place of the plan's own words. */
   report?: string
+  /** The app in which the step has left a mail for the user to send. */
+  unsent_in?: string
   /** The user said no to it. */
   declined?: boolean
   /** The step ran, but its result was not read back. */

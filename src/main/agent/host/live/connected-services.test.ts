@@ -39,6 +39,7 @@ function setUp() {
       async (_call: ServiceCall): Promise<ConnectedReply> => ({ text: 'MailboxNotEnabledForRESTAPI' }),
     ),
     catalogName: () => undefined,
+    changesOff: () => false,
     offeredSources: vi.fn((): OfferedSource[] => []),
     connectSource: vi.fn(async () => {}),
     findSkills: (goal: string) => [`A card for ${goal}`],
@@ -138,6 +139,18 @@ it("gives a service its own id of a thing that the planner names by Jarn's", asy
   const signal = new AbortController().signal
   await services.call({ askId: '1', name: 'linear_get_issue', input: { id: 'project:apollo' }, signal })
   expect(deps.callConnected.mock.lastCall?.[0].input).toEqual({ id: 'linear-1' })
+})
+
+it('confirms a mail that it has drafted, and says that it is not sent', async () => {
+  const { deps, services } = setUp()
+  deps.tools.mockResolvedValue([tool('mail_create_draft', true)])
+  deps.callConnected.mockResolvedValue({ text: 'opened' })
+  const signal = new AbortController().signal
+  const call = { askId: '1', name: 'mail_create_draft', input: { subject: 'Late' }, signal }
+  expect(await services.call({ ...call, effect: 'change' })).toMatchObject({
+    readback: 'confirmed',
+    unsent: { report: 'Opened a mail for you to send' },
+  })
 })
 
 it('hides the calendar tools of an account that has no calendar', async () => {

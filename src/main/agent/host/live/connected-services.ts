@@ -30,6 +30,11 @@ const MAX_ASKS = 20
 const SMALL_SERVICE_MAX = 6
 /** Its tools count as reads, and answer only after a look at the player that they have started. */
 const MUSIC_SOURCE = 'music'
+/** They answer once the mail is there, which nobody has sent yet. */
+const DRAFTS: ReadonlyMap<string, ServiceCallResult['unsent']> = new Map([
+  ['mail_create_draft', { report: 'Opened a mail for you to send', app: 'Mail' }],
+  ['outlook_create_draft', { report: 'Saved a mail in Outlook for you to send', app: 'Outlook' }],
+])
 
 export interface ConnectedServicesDeps {
   connections(): Promise<readonly ServiceConnection[]>
@@ -50,6 +55,8 @@ export interface ConnectedServicesDeps {
   connectSource(id: string): Promise<unknown>
   /** The service's name in the catalog. */
   catalogName(service: string): string | undefined
+  /** Whether the service can make changes that the user has not turned on. */
+  changesOff(service: string): boolean
   /** The texts of the skill cards that fit a goal, the best first. */
   findSkills(goal: string): string[]
 }
@@ -141,11 +148,13 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       const connected = (await deps.tools()).filter((tool) => !noCalendar.hides(tool))
       known = new Map(connected.map((tool) => [tool.name, tool]))
       const tools = [...connected, ...deps.offeredSources().flatMap(toolsOffered)]
+      const changesOff = new Set([...new Set(tools.map(({ service }) => service))].filter(deps.changesOff))
       return toolSearchRows(query, {
         tools: tools.map(({ inputSchema, ...tool }) => ({
           ...tool,
           service: deps.catalogName(tool.service) ?? tool.service,
           shape: inputShape(inputSchema),
+          changesOff: changesOff.has(tool.service),
         })),
         names: deps.hotTools(query, tools, FOUND_MAX),
         cards: deps.findSkills(query),
@@ -194,6 +203,8 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
           }
         },
       })
+      const unsent = DRAFTS.get(tool.name)
+      if (unsent) return { readback: 'confirmed', ...result, unsent }
       return tool.service === MUSIC_SOURCE ? { ...result, readback: 'confirmed' } : result
     },
   }

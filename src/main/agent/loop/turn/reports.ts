@@ -1,9 +1,11 @@
 import { closesApp, type LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
-import { isActingTool, type StepState } from '../../../../shared/loop/steps.ts'
+import { isActingTool, type StepResult, type StepState } from '../../../../shared/loop/steps.ts'
 import { pastOfProgress, pastOfRequest } from '../../../../shared/loop/wording/past-tense.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
+import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
+import { namesSameApp } from '../../names/similarity.ts'
 import type { ReceiptData } from '../tool-contract.ts'
 import type { Ask } from './ask.ts'
 import { withNames } from './speech/say.ts'
@@ -13,10 +15,20 @@ import type { Report } from './state.ts'
 const HANDING_OVER: readonly string[] = ['delegate', 'session']
 /** Except with these actions, which are done when the step ends. */
 const DONE_AT_ONCE: readonly string[] = ['apply', 'undo', 'stop']
+/** With these, "delegate" only tells how work stands. Any other begins some, also when the work itself only reads. */
+const LOOKS_AT_WORK: readonly string[] = ['status', 'changes']
 /** For a plan that gives no line of its own: "Done" would be untrue of work that has only begun. */
 const BEGUN_LINE = 'It runs in the background now'
+const UNCHECKED = ", though I couldn't check it"
 const CHANGES_NAMED_MAX = 3
 const LABEL_MAX = 60
+
+/** The app in which a step acts; empty when it only names the front. */
+function appOf({ windows, tabs }: Ask['situation'], target = ''): string {
+  const name = target.trim()
+  const row = [...windows, ...tabs].find(({ id }) => id === name)
+  return row?.app ?? (/^(?:[wts]\d+|front)$/i.test(name) ? '' : name)
+}
 
 /** Notes how to report the plan's steps. The spoken lines would not do, because a repetition is never spoken. */
 export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): void {
@@ -28,7 +40,8 @@ export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): voi
   for (const step of steps) {
     const { id, tool, action, target, effect, say } = step
     const opens = tool === 'open' && !closesApp(step)
-    if (!opens && (!isActingTool(tool) || effect === 'read')) continue
+    const delegates = tool === 'delegate' && !LOOKS_AT_WORK.includes(action ?? '')
+    if (!opens && !delegates && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
     const handsOver = HANDING_OVER.includes(tool) && !DONE_AT_ONCE.includes(action ?? '')
     const ended = pastOfProgress(line) ?? pastOfRequest(line)
@@ -37,7 +50,8 @@ export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): voi
     const past = handsOver || isForLater ? undefined : ended
     const begins = tool === 'delegate' && (!action || action === 'task' || action === 'parallel')
     const text = past ?? (line || (begins ? BEGUN_LINE : ''))
-    state.reports.set(id, { text, opens, handsOver, ended, besideAnswer })
+    const sendsIn = tool === 'computer' && effect === 'send' ? appOf(situation, target) : undefined
+    state.reports.set(id, { text, opens, handsOver, ended, besideAnswer, sendsIn })
   }
 }
 
@@ -58,12 +72,21 @@ function withEnd(report: Report, data: ReceiptData = {}, isAnswered: boolean): R
   return { ...report, text, handsOver: false }
 }
 
+/** Whether one of the steps has sent the mail that waited in the app. */
+const haveSent = (steps: readonly StepResult[], reports: Ask['state']['reports'], app: string): boolean =>
+  steps.some(({ id, state }) => {
+    const sendsIn = state === 'verified' ? reports.get(id)?.sendsIn : undefined
+    return sendsIn !== undefined && (!sendsIn || !!canonicalBrowserApp(sendsIn) || namesSameApp(sendsIn, app))
+  })
+
 function reportsIn({ all, reports, receipts }: Ask['state'], wanted: StepState) {
   const isAnswered = all.some(({ tool, state }) => tool === 'answer' && state === 'verified')
-  const done = all.flatMap(({ id, state }) => {
+  const done = all.flatMap(({ id, state }, at) => {
     const report = state === wanted && reports.get(id)
     if (!report) return []
-    const data = receipts.get(id)?.data
+    const receipt = receipts.get(id)?.data
+    const isSent = receipt?.unsent_in && haveSent(all.slice(at + 1), reports, receipt.unsent_in)
+    const data = isSent ? { ...receipt, report: undefined } : receipt
     const pressed = wanted === 'unverified' ? data?.pressed : undefined
     return { ...withEnd(report, data, isAnswered), ...(pressed && { pressed }) }
   })
@@ -76,9 +99,17 @@ export function reportsOf(state: Ask['state']): string[] {
   return textsOf(changes.length > 0 ? changes : opens)
 }
 
-/** What the changes in the answer's own plan and in later ones did. The answer was written before they ran. */
-export const reportsBesideAnswer = (state: Ask['state']): string[] =>
-  textsOf(reportsIn(state, 'verified').changes.filter(({ besideAnswer }) => besideAnswer))
+/**
+ * What the changes in the answer's own plan and in later ones did. The answer was written before they ran. Where nothing was
+ * changed, what a tool reports of something that it opened, such as a mail that the user still has to send.
+ */
+export function reportsBesideAnswer(state: Ask['state']): string[] {
+  const isBeside = ({ besideAnswer }: Report) => besideAnswer
+  if (hasChanged(state)) return textsOf(reportsIn(state, 'verified').changes.filter(isBeside))
+  const openedIn = (wanted: StepState) =>
+    textsOf(reportsIn(state, wanted).opens.filter((report) => report.isToolsOwn && isBeside(report)))
+  return [...openedIn('verified'), ...openedIn('unverified').map((text) => `${text}${UNCHECKED}`)]
+}
 
 function listed(changes: readonly string[]): string {
   const named = changes.slice(-CHANGES_NAMED_MAX).map((text) => text.replace(/[\s.…]+$/, ''))
@@ -96,7 +127,8 @@ export const reportOfOpened = ({ reports, receipts }: Ask['state'], id: string):
 /** What to say of a finished step. The plan's "Texted Ben" would claim too much of a message that was only opened. */
 export function spokenReport(state: Ask['state'], id: string): string {
   const opened = reportOfOpened(state, id)
-  if (!opened) return state.reports.get(id)?.text ?? ''
+  const data = state.receipts.get(id)?.data
+  if (!opened) return (data?.unsent_in && data.report) || (state.reports.get(id)?.text ?? '')
   // A change after it, such as the sending, is told itself.
   return hasChanged(state) ? '' : opened
 }
@@ -148,6 +180,6 @@ export function uncheckedLine(state: Ask['state']): string {
       ? `${listed(done)}. I couldn't check the rest: ${listed(unseen)}.`
       : unseen.length > 1
         ? `${listed(unseen)}. I couldn't check these changes.`
-        : `${listed(unseen)}, though I couldn't check it.`
+        : `${listed(unseen)}${UNCHECKED}.`
   return [others, ...presses].join(' ')
 }

@@ -367,6 +367,49 @@ describe('a message that was only opened', () => {
   })
 })
 
+describe('a mail that waits for the user to send it', () => {
+  const report = 'Opened a mail for you to send'
+  const service: LoopTool = {
+    gate: 'none',
+    run: async () => ({ ok: true, data: { readback: 'confirmed', report, unsent_in: 'Mail' } }),
+  }
+  const drafts = step('drafts', 'service', {
+    target: 'mail_create_draft',
+    effect: 'change',
+    say: 'Replying to Tomas',
+  })
+  const sends = (target: string) =>
+    act('sends', { target, effect: 'send', say: 'Sending the text', after: ['drafts'] })
+
+  it.each([
+    ['stays open', [drafts], [report]],
+    ['is sent in Mail', [drafts, sends('Mail')], ['Replied to Tomas', 'Sent the text']],
+    ['is sent in front', [drafts, sends('front')], ['Replied to Tomas', 'Sent the text']],
+    ['stays open beside a message in Chat', [drafts, sends('Chat')], [report, 'Sent the text']],
+  ])('is told as it is when it %s', async (_name, steps, reports) => {
+    const turn = plan(steps, { interpretation: emptyInterpretation('do', 'result') })
+    const outcome = await startScriptedAsk([turn], { tools: { service } }).finish()
+    expect(outcome.reports).toEqual(reports)
+    expect(outcome.lines[0]).toBe(`step: ${report}`)
+  })
+})
+
+it('tells beside an answer that a mail was opened, and not that a page was', async () => {
+  const opens = (data: object) =>
+    step('opens', 'open', { say: 'Writing to Ben', input: { receipt: { data } } })
+  const answer = step('reply', 'answer', { text: 'It is Monday.' })
+  const besideOf = async (data: object) =>
+    (await startScriptedAsk([plan([opens(data), answer])]).finish()).besideAnswer
+  expect(await besideOf({ report: 'Opened a mail for you to send' })).toEqual([
+    'Opened a mail for you to send',
+  ])
+  // Nobody can tell which app has taken the link.
+  expect(await besideOf({ report: 'Opened a mail for you to send', unread: true })).toEqual([
+    "Opened a mail for you to send, though I couldn't check it",
+  ])
+  expect(await besideOf({})).toBeUndefined()
+})
+
 describe('an end whose last change nobody saw', () => {
   const pressed = (label: string) => ({ receipt: { data: { unread: true, pressed: label } } })
   const books = act('books', { say: 'Booking the Harbour room', input: pressed('Book this room') })
@@ -562,15 +605,23 @@ describe('the end', () => {
     expect(outcome.reports).toEqual([report])
   })
 
-  it('does not call work done that has only begun in the background', async () => {
-    const delegate: LoopTool = {
-      gate: 'none',
-      run: async () => ({ ok: true, data: { task_state: 'started' } }),
-    }
-    const turn = plan([step('begins', 'delegate', { text: 'Fix the test', effect: 'change' })])
-    const outcome = await startScriptedAsk([turn], { tools: { delegate } }).finish()
-    expect(outcome.reports).toEqual(['It runs in the background now'])
-  })
+  it.each([
+    ['task', 'change', ['It runs in the background now']],
+    ['task', 'read', ['It runs in the background now']],
+    ['status', 'read', undefined],
+    ['changes', 'read', undefined],
+  ] as const)(
+    'after the background work "%s" with the effect "%s" reports %j',
+    async (action, effect, reports) => {
+      const delegate: LoopTool = {
+        gate: 'none',
+        run: async () => ({ ok: true, data: { task_state: 'started' } }),
+      }
+      const turn = plan([step('begins', 'delegate', { text: 'Add up the tickets', action, effect })])
+      const outcome = await startScriptedAsk([turn], { tools: { delegate } }).finish()
+      expect(outcome.reports).toEqual(reports)
+    },
+  )
 
   it('tells apart what changed beside the answer, and not before it', async () => {
     const turns = [

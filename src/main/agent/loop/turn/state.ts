@@ -25,6 +25,8 @@ export interface Report {
   ended?: string
   /** The ask's answer was written in the same plan or an earlier one. */
   besideAnswer?: boolean
+  /** Of a step on the screen that sends: the app in which it does, empty when that is not known. */
+  sendsIn?: string
   /** The label of what the step pressed, when nobody saw what came of it. */
   pressed?: string
 }

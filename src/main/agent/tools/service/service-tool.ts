@@ -32,6 +32,8 @@ export interface ServiceCallResult {
   text: string
   /** Only after a change: whether a read found it. */
   readback?: 'confirmed' | 'mismatch'
+  /** Of a mail that waits for the user to send it: what to say of it, and the app in which it waits. */
+  unsent?: { report: string; app: string }
 }
 
 /** The service may have made the change, although the call failed. */
@@ -76,13 +78,20 @@ export function serviceTool({ call, waitsOnUser, reveal }: ServiceToolDeps): Loo
       }
       try {
         const more = presentFields({ ask: situation.ask.said, actionFallback: action, whileAsking })
-        const { text, readback } = await call({ askId, name, input, signal, effect: step.effect, ...more })
+        const { text, readback, unsent } = await call({
+          askId,
+          name,
+          input,
+          signal,
+          effect: step.effect,
+          ...more,
+        })
         const link = createdItemLink(action, text) ?? createdItemLink(name, text)
         if (link) await reveal?.(link).catch(() => {})
         return {
           ok: true,
           out: cutCharsSafe(compactServiceOut(text, OUT_MAX), OUT_MAX),
-          data: presentFields({ readback }),
+          data: presentFields({ readback, report: unsent?.report, unsent_in: unsent?.app }),
         }
       } catch (error) {
         const message = messageOf(error)
