@@ -20,6 +20,8 @@ export interface ConfirmCard {
   target?: string
   preview: string
   question?: string
+  /** The paths in the question that contain a space, at which the voice would take them to end. */
+  spaced_paths?: string[]
   items?: string[]
   /** How many items the step affects. Present only when `items` lists fewer. */
   items_total?: number

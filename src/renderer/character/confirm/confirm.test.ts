@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { ConfirmCard } from '../../../shared/loop/events.ts'
+import { spokenLocations } from '../../../shared/speech/forms/locations.ts'
 import { cardOf } from '../outcomes/records.testing.ts'
 import { CONFIRM_QUESTION_MAX, confirmCard, confirmDetailOf } from './prompt.ts'
 import { loopOfferFollowed } from './replies.ts'
@@ -40,6 +41,27 @@ describe('confirmCard', () => {
     expect(confirmCard(cardOf({ effect: 'send', question })).spoken).toBe(
       'Your message: "See you at six." Send this in Chat (Mara)?',
     )
+  })
+
+  it.each([
+    [
+      'Write this into ~/Documents/Shopping list.txt? "eggs" Your answer covers changes to all files in ~/Documents.',
+      ['~/Documents/Shopping list.txt'],
+      'Write this into Shopping list.txt? "eggs" Your answer covers changes to all files in the Documents folder.',
+    ],
+    [
+      'Move ~/My Notes/a b.txt to ~/Old? Your answer covers everything that goes from ~/My Notes to ~/Old.',
+      ['~/My Notes', '~/My Notes/a b.txt'],
+      'Move a b.txt to the Old folder? Your answer covers everything that goes from the My Notes folder to the Old folder.',
+    ],
+    [
+      'Write ~/My Shop/CLAUDE.md? "Use `tabs`, see ~/My Shop/style.md"',
+      ['~/My Shop', '~/My Shop/CLAUDE.md'],
+      'Write CLAUDE.md?',
+    ],
+  ])('names the whole path with a space in %s', (question, spaced_paths, said) => {
+    const card = confirmCard(cardOf({ effect: 'change', question, spaced_paths }))
+    expect([card.question, spokenLocations(card.spoken)]).toEqual([question, said])
   })
 
   it('says that files go to the Trash, and keeps a handle out of the detail', () => {

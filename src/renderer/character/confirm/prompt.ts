@@ -1,3 +1,4 @@
+import { extractCommandFromPrompt } from '../../../shared/answers/prompt-command.ts'
 import type { ConfirmDetail } from '../../../shared/island/records.ts'
 import type { ConfirmCard } from '../../../shared/loop/events.ts'
 import type { PendingConfirm } from '../../../shared/loop/request.ts'
@@ -5,6 +6,7 @@ import { commonDir } from '../../../shared/loop/wording/confirm/items.ts'
 import { confirmServiceOf } from '../../../shared/loop/wording/confirm/service.ts'
 import { movesToTrash, spokenConfirm } from '../../../shared/loop/wording/confirm/spoken.ts'
 import { confirmVerbOf } from '../../../shared/loop/wording/confirm/verb.ts'
+import { escapeRegExp } from '../../../shared/util/phrase-pattern.ts'
 import { speakableUrls } from '../task/questions/web-addresses.ts'
 
 export const LOOP_CONFIRM_CHOICES = ['Yes', 'No'] as const
@@ -117,6 +119,16 @@ export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
   }
 }
 
+/** Puts the paths into backticks, in which the voice takes them as a whole. */
+function withMarkedPaths(text: string, paths: readonly string[] = []): string {
+  if (paths.length === 0) return text
+  // A folder must not match inside the path of its file.
+  const longestFirst = paths.toSorted((a, b) => b.length - a.length).map(escapeRegExp)
+  // A command at the end is not said.
+  const said = extractCommandFromPrompt(text)?.lead ?? text
+  return said.replace(new RegExp(`(?:${longestFirst.join('|')})(?![\\w/])`, 'g'), '`$&`')
+}
+
 export function confirmCard(card: ConfirmCard, start = 0): ConfirmPrompt {
   const choices: string[] = [...LOOP_CONFIRM_CHOICES]
   const own = card.question?.trim()
@@ -124,7 +136,7 @@ export function confirmCard(card: ConfirmCard, start = 0): ConfirmPrompt {
     // A quotation at the end would be left out as a command.
     const spoken =
       card.effect === 'send' ? own.replace(QUOTED_MESSAGE_RE, 'Your message: $<message> $<question>') : own
-    return { question: own, spoken, choices, next: null }
+    return { question: own, spoken: withMarkedPaths(spoken, card.spaced_paths), choices, next: null }
   }
   if (!card.items?.length) {
     const question = confirmQuestion(card)

@@ -36,7 +36,17 @@ interface Waiter {
 
 function cardOf(
   confirm_id: string,
-  { ask_id, step, preview, question, items = [], recipient, speak, untrusted }: ConfirmRequest,
+  {
+    ask_id,
+    step,
+    preview,
+    question,
+    spaced_paths = [],
+    items = [],
+    recipient,
+    speak,
+    untrusted,
+  }: ConfirmRequest,
 ): ConfirmCard {
   const listed = boundItems(items)
   const total = countItems(items)
@@ -50,6 +60,7 @@ function cardOf(
     ...(step.target && { target: step.target }),
     preview: preview.slice(0, PREVIEW_MAX),
     ...(question && { question: question.slice(0, PREVIEW_MAX) }),
+    ...(spaced_paths.length > 0 && { spaced_paths }),
     ...(listed.length > 0 && { items: listed }),
     ...(total > listed.length && { items_total: total }),
     ...(recipient && { recipient }),

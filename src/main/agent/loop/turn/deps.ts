@@ -21,6 +21,8 @@ export interface ConfirmRequest {
   step: Pick<LoopStep, 'id' | 'tool' | 'effect' | 'target'>
   preview: string
   question?: string
+  /** The paths in the question that contain a space. */
+  spaced_paths?: string[]
   /** Everything that the step affects. The card lists the first ones and counts the rest. */
   items?: string[]
   /** The person or channel that the plan sends to. */

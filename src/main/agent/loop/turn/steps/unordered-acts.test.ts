@@ -71,6 +71,7 @@ async function afterPage(
   })
   const { states } = await ask.finish()
   return {
+    cards,
     questions: cards.map(({ question = '' }) => question),
     done: acts.filter((_, number) => states[`act${number}`] === 'verified'),
   }
@@ -135,6 +136,18 @@ it.each<[string, Name[]]>([
     }),
   )
   expect(new Set(unasked.flat())).toEqual(new Set(ordered))
+})
+
+it('names the paths with spaces that the question may name', async () => {
+  const { cards } = await afterPage('Summarise this for me', [
+    moves('~/Desktop/My trip.jpg', '~/Old photos/2026/My trip.jpg'),
+  ])
+  expect(cards[0]?.spaced_paths).toEqual([
+    '~/Desktop/My trip.jpg',
+    '~/Old photos',
+    '~/Old photos/2026',
+    '~/Old photos/2026/My trip.jpg',
+  ])
 })
 
 const PHOTOS = [2021, 2022].flatMap((year, number): Act[] => [

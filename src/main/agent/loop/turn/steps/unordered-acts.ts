@@ -35,6 +35,16 @@ const unanswered = (question: string): ToolReceipt => ({
   data: { question },
 })
 
+/** The paths that a question about the act may name: those of the act, and the folders around them. */
+function spacedPathsOf(act: Act): string[] {
+  const places = [...('at' in act ? [act.at] : []), ...('to' in act ? [act.to] : [])]
+  const paths = places.flatMap(({ shown }) => {
+    const parts = shown.split('/')
+    return parts.map((_, at) => parts.slice(0, at + 1).join('/'))
+  })
+  return [...new Set(paths)].filter((path) => path.includes(' '))
+}
+
 /** Returns the receipt of the step unless the user says yes. */
 async function askAbout(ask: Ask, step: LoopStep, held: HeldAct): Promise<ToolReceipt | undefined> {
   const { act, question } = held
@@ -42,7 +52,13 @@ async function askAbout(ask: Ask, step: LoopStep, held: HeldAct): Promise<ToolRe
 
   markModifying(ask)
   const card = { ...step, effect: 'change', target: undefined } as const
-  const answer = await ask.confirmations.open({ step: card, preview: question, question, untrusted: true })
+  const answer = await ask.confirmations.open({
+    step: card,
+    preview: question,
+    question,
+    spaced_paths: spacedPathsOf(act),
+    untrusted: true,
+  })
   if (answer === 'aborted') return { ok: false, error: 'cancelled' }
   ask.orders.answered(act, answer)
   if (answer === 'yes') return undefined
