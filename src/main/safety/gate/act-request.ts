@@ -50,6 +50,8 @@ export interface StepFacts {
   count?: number
   /** The step sends into an AI assistant of the user's, which reaches no other person. */
   own_assistant?: boolean
+  /** The sites of the tabs that were open when the ask began. */
+  open_hosts?: readonly string[]
 }
 
 /** The step that is running. */
@@ -95,6 +97,8 @@ export interface LoopGateInput {
   hold?: DangerHold
   /** An earlier step has typed into the form. */
   filled?: boolean
+  /** No field of the page holds a text. */
+  empty_page?: boolean
   /** For a Return: the text that is typed right before it. */
   adds?: string
   /** What the caller has typed into the form, for a window that does not show it. */
@@ -105,6 +109,8 @@ export interface LoopGateInput {
   asked?: boolean
   /** Overrides members of the step's destination. */
   destination?: GateDestination
+  /** The act sends a mail whose draft doesn't show to whom. */
+  unseen?: boolean
   old?: OldDecision
   /** The user's danger consent already covers this control. */
   consented?: boolean
@@ -158,7 +164,7 @@ export function actRequest(
   act: LoopGateAct,
   input: LoopGateInput,
 ): { request: GateRequest; ask_judge: boolean } {
-  const { key, content, prompt, url, url_host, observed, navigation } = input
+  const { key, content, prompt, url, url_host, observed, unseen, navigation } = input
   const control = input.control && { ...input.control, in_field: fieldOf(input.control) }
   const host = presentFields({
     app: input.front?.name,
@@ -168,15 +174,20 @@ export function actRequest(
     window: input.window_title,
   })
   const filled = act.filled || input.filled
+  const empty_page = input.empty_page && !filled
   const { effect, from, ask_judge }: ResolvedEffect = prompt
     ? { effect: 'grant', from: 'structure', ask_judge: false }
-    : effectOf(act, { ...input, control }, { act: input.act, key, control, host, navigation, filled })
+    : effectOf(
+        act,
+        { ...input, control },
+        { act: input.act, key, control, host, navigation, filled, empty_page },
+      )
   // What the step's approvals name is the step's own destination, not one that was read later.
   const approved = input.destination?.from === 'read' ? [] : act.approved
   const destination = (act.destination || input.destination) && {
     ...act.destination,
     ...input.destination,
-    ...presentFields({ observed, url_host }),
+    ...presentFields({ observed, url_host, unseen }),
   }
   const request: GateRequest = {
     act: input.act,

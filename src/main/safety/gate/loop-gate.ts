@@ -16,7 +16,13 @@ import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
 import { confirmQuestionOf, removedItem } from './rules/confirm-question.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
 import { decide } from './rules/decide.ts'
-import { formQuestion, formToFill, formYesCoversSend, formYesCoversTyping } from './rules/found-form.ts'
+import {
+  formQuestion,
+  formToFill,
+  formYesCoversSend,
+  formYesCoversTyping,
+  onlyWritesMessage,
+} from './rules/found-form.ts'
 import { type GateLogRecord, gateLogFields } from './rules/log-fields.ts'
 import { destinationKey, type GateDecision, type GateRequest } from './rules/request.ts'
 import { stepYesCovers } from './rules/step-yes.ts'
@@ -196,7 +202,11 @@ export function createLoopGate(deps: LoopGateDeps) {
     const hasUnsent = unsentTexts.isOn(act.ask_id, input)
     const maySendIt = hasUnsent && act.stop_before === 'submit' && mayEndForm(input.control?.label)
     const filled = act.filled || (input.act === 'click' && maySendIt)
-    const { request, ask_judge } = actRequest(act, { ...input, filled: input.filled || filled })
+    const { request, ask_judge } = actRequest(act, {
+      ...input,
+      filled: input.filled || filled,
+      empty_page: input.empty_page && !hasUnsent,
+    })
     // A chord that pastes is an ordinary key, of which only the text is judged.
     if (input.pasted !== undefined) request.effect = 'read'
     const startedAt = now()
@@ -227,6 +237,10 @@ export function createLoopGate(deps: LoopGateDeps) {
     if (commit && (await isApproved(act, input, request)))
       user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
+    const empty_page = input.empty_page && !hasUnsent && !act.filled
+    // The send of the message asks.
+    if (onlyWritesMessage(act, input, request, empty_page))
+      request.destination = { ...destination, from: 'user' }
     const form = formToFill(act, input, request)
     if (input.consented) acceptForm(act)
     // By their yes the user has named the site themselves.

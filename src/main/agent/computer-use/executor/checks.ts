@@ -56,9 +56,10 @@ export function createChecks(desktop: Desktop, run: RunState, terminal: Terminal
     consents: run.consents,
     screenFacts,
     frontWindow: run.frontWindow,
-    readWindowRows: async () =>
+    readWindowRows: async (options) =>
       (
         await accessibility.elementsAtDetailed({
+          ...options,
           focusedWindow: true,
           quiet: true,
           textMax: RECIPIENTS_TEXT_MAX,

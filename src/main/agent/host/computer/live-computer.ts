@@ -122,7 +122,7 @@ export function createLiveComputer(
     return (await activateApp(handle.app)).ok ? { ok: true } : focused
   }
 
-  function beginGate({ step: { input: stepInput } }: ToolRunContext, step: HandsGateStep): void {
+  function beginGate({ step: { input: stepInput }, situation }: ToolRunContext, step: HandsGateStep): void {
     const { ask_id, id, effect, text = '', stop_before, ordered, destination } = step
     loopGate.begin({
       ask_id,
@@ -134,6 +134,7 @@ export function createLiveComputer(
       approved_text: step.approved_text,
       count: step.count,
       own_assistant: step.own_assistant,
+      open_hosts: situation.tabs.flatMap(({ url = '' }) => URL.parse(url)?.hostname ?? []),
       unplanned: stepInput.directScreenAct === true,
       // A dialog shows a folder's full path, or the path from "~".
       known_folders: projects

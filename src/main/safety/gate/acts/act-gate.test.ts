@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { StepFacts } from '../act-request.ts'
 import { createEffectLedger } from '../effect-ledger.ts'
-import { createLoopGate } from '../loop-gate.ts'
+import { createLoopGate, type LoopGate } from '../loop-gate.ts'
 import { type ActGateDeps, type ActInput, createActGate } from './act-gate.ts'
 import { type ActWindow, createDangerConsents } from './danger-consent.ts'
 import { labelHold, returnHold } from './label-hold.ts'
@@ -18,7 +18,9 @@ const row = (tag: string, label: string, value?: string): GuideElement => ({
   inViewport: true,
 })
 
-function setUp(step: Partial<StepFacts> = {}, overrides: Partial<ActGateDeps> = {}) {
+type Step = Partial<Parameters<LoopGate['begin']>[0]>
+
+function setUp(step: Step = {}, overrides: Partial<ActGateDeps> = {}) {
   const ledger = createEffectLedger()
   const loopGate = createLoopGate({ mode: 'enforce', ledger, standingApprovals: () => [], log() {} })
   loopGate.begin({ ask_id: 'ask', step_id: 'step', plan_effect: 'send', ...step })
@@ -384,4 +386,159 @@ describe('a send to Mara in a window whose title names nobody', () => {
       isAsked ? { danger: 'publish' } : { error: expect.stringContaining('wrong_destination') },
     )
   })
+})
+
+describe('a mail on a page whose title names nobody', () => {
+  const TOMAS = {
+    kind: 'person',
+    id: 'tomas@dune.example',
+    display: 'Tomas Reyes',
+    expect: 'Tomas Reyes',
+    loose: true,
+  }
+  const ASKS = 'Should I send this to Tomas Reyes?'
+  const CANNOT_SEE = `${ASKS} I can't see who it goes to.`
+  const REFUSED = 'wrong_destination'
+  const inPage = (element: GuideElement, x: number, y: number, h = 20): GuideElement => ({
+    ...element,
+    bbox: { x, y, w: 200, h },
+    target: { id: `${element.label} ${x}`, document: 'https://post.example/mail' },
+  })
+  const line = (label: string, value = '', y = 100) => inPage(row('textfield', label, value), 300, y)
+  const subject = (value = 'Re: Lunch') => line('Subject', value, 130)
+  const body = (value = 'I am ill') => inPage(row('textarea', 'Text', value), 300, 160, 900)
+  const send = inPage(row('button', 'Send'), 300, 1070)
+  const chip = (label: string) => inPage(row('text', label), 420, 100)
+  const quoted = inPage(row('text', 'To: tomas@dune.example'), 300, 1100)
+  const chat = [
+    inPage(row('heading', 'Eve'), 700, 900),
+    inPage(row('textfield', 'Message', 'I am ill'), 700, 1070),
+    inPage(row('button', 'Send'), 920, 1070),
+  ]
+
+  const scene = (away: GuideElement[], seen: GuideElement[], step: Step = {}) =>
+    setUp(
+      { destination: TOMAS, ...step },
+      {
+        screenFacts: async () => ({
+          front: { name: 'Safari', bundle: '' },
+          window: 'Post',
+          url: 'https://post.example/mail',
+        }),
+        readWindowRows: async ({ scrolled = false } = {}) => (scrolled ? [...away, ...seen] : seen),
+      },
+    )
+
+  it.each<[string, string, GuideElement[], GuideElement[]]>([
+    [
+      '"To" has scrolled away and holds his address',
+      ASKS,
+      [line('To', 'tomas@dune.example'), subject()],
+      [body()],
+    ],
+    [
+      '"An" has scrolled away and holds his address',
+      ASKS,
+      [line('An', 'tomas@dune.example'), line('Betreff', '', 130)],
+      [body()],
+    ],
+    ['his name stands beside "To"', ASKS, [line('To'), chip('Tomas Reyes'), subject()], [body()]],
+    ['"To" holds his name', ASKS, [], [line('To', 'Tomas Reyes'), subject(), body()]],
+    [
+      '"To" has scrolled away and holds another address',
+      REFUSED,
+      [line('To', 'eve@far.example'), subject('For tomas')],
+      [body()],
+    ],
+    [
+      '"To" holds another address above a quoted mail to him',
+      REFUSED,
+      [],
+      [line('To', 'eve@far.example'), body(), quoted],
+    ],
+    ['another name stands beside "To"', REFUSED, [line('To'), chip('Eve Far'), subject()], [body(), quoted]],
+    ['no field names anybody', CANNOT_SEE, [line('An'), line('Betreff', '', 130)], [body()]],
+    ['there is only a text', REFUSED, [], [body()]],
+    [
+      'a chat with Eve has search fields above it',
+      REFUSED,
+      [],
+      [line('Search'), line('Jump to', '', 130), inPage(row('heading', 'Eve'), 300, 152, 5), body()],
+    ],
+  ])('when %s, answers "Send" by: %s', async (_, outcome, away, seen) => {
+    const held = await scene(away, [...seen, send]).judge({
+      act: 'click',
+      control: { role: 'AXButton', label: 'Send', identifier: send.target!.id },
+    })
+    expect(JSON.stringify(held)).toContain(outcome)
+    if (outcome === ASKS) expect(JSON.stringify(held)).not.toContain(CANNOT_SEE)
+  })
+
+  it('refuses a message in the chat of another person beside a mail to him', async () => {
+    const rows = [line('To', ''), subject(), body(), send, ...chat]
+    const press = { role: 'AXButton', label: 'Send', identifier: chat[2]!.target!.id }
+    expect(await scene([], rows).judge({ act: 'click', control: press })).toMatchObject({
+      error: expect.stringContaining(REFUSED),
+    })
+    const box = { role: 'AXTextField', label: 'Message', in_field: 'text' } as const
+    expect(await scene([], rows).judge({ act: 'key', key: 'return', control: box })).toMatchObject({
+      error: expect.stringContaining(REFUSED),
+    })
+  })
+
+  it.each<[Step]>([[{ confirmed: true }], [{ ordered: 'send' }]])(
+    'asks about a recipient that it can’t see, whatever was approved before: %j',
+    async (approval) => {
+      const rows = [line('An'), line('Betreff', '', 130), body(), send]
+      const held = await scene([], rows, approval).judge({
+        act: 'click',
+        control: { role: 'AXButton', label: 'Send' },
+      })
+      expect(held).toMatchObject({ question: expect.stringContaining(CANNOT_SEE) })
+    },
+  )
+
+  it.each<[string, boolean, GuideElement[], object]>([
+    ['no field holds a text', true, [inPage(row('searchfield', 'Search', 'lunch'), 0, 0)], {}],
+    ['a text waits further down', false, [body('Half written')], {}],
+    ['the page can’t be read', false, [], {}],
+  ])('lets "Reply" open a draft where %s: %s', async (_, isFree, away) => {
+    const held = await scene(away, away.length > 0 ? [inPage(row('heading', 'Lunch'), 300, 30)] : []).press(
+      'Reply',
+    )
+    if (isFree) expect(held).toBeNull()
+    else expect(held).not.toBeNull()
+  })
+
+  it('asks before "Reply" where the ask has typed a text that the page does not show', async () => {
+    const { press, judge } = scene([], [inPage(row('heading', 'Lunch'), 300, 30)])
+    await judge({ act: 'type', control: { role: 'AXTextArea' }, content: { text: 'I am ill' } })
+    expect(await press('Reply')).not.toBeNull()
+  })
+
+  const READ = {
+    destination: { ...TOMAS, from: 'read' },
+    message: 'I am ill',
+    plan_effect: 'change',
+  } as const
+  it.each<[string, string, boolean, Partial<StepFacts>]>([
+    ['Reply', 'a message', true, {}],
+    ['Reply', 'no message', false, { message: '' }],
+    ['Reply', 'a page that was no tab when the ask began', false, { open_hosts: ['shop.example'] }],
+    ['Share', 'a message', false, {}],
+  ])(
+    'to a recipient that was read, presses "%s" and types in a step with %s: %s',
+    async (label, _, isFree, step) => {
+      const { press, judge } = scene([], [inPage(row('heading', 'Lunch'), 300, 30)], {
+        ...READ,
+        open_hosts: ['post.example'],
+        ...step,
+      })
+      const outcomes = [
+        await press(label),
+        await judge({ act: 'type', control: { role: 'AXTextArea' }, content: { text: 'I am ill' } }),
+      ]
+      expect(outcomes.every((outcome) => outcome === null)).toBe(isFree)
+    },
+  )
 })

@@ -7,24 +7,18 @@ import type { AppRef } from '../../../desktop/focus/same-app.ts'
 import type { LoopGateInput } from '../act-request.ts'
 import { type DangerHold, enforcedOutcome, type GateRefusal, heldByLabel } from '../enforced-outcome.ts'
 import { isAddressLabel, isInPage } from '../facts/address-bar.ts'
-import { destinationMismatch } from '../facts/destination.ts'
-import { extractObservedEmailRecipients, needsRecipients, withRecipients } from '../facts/observed.ts'
-import {
-  conversationName,
-  messageRecipient,
-  openConversationNames,
-  openDraft,
-  openTexts,
-} from '../facts/open-conversation.ts'
+import { controlOfElement } from '../facts/observed.ts'
+import { conversationName, messageRecipient, openDraft, openTexts } from '../facts/open-conversation.ts'
 import { fieldKind } from '../facts/roles.ts'
-import { isMailSurface } from '../facts/surfaces.ts'
-import { type GateControl, type GateDestination, isCommitEffect } from '../facts/vocabulary.ts'
+import { isReplyLabel } from '../facts/surfaces.ts'
+import { type GateControl, isCommitEffect } from '../facts/vocabulary.ts'
 import { type LoopGate, TARGET_CHANGED } from '../loop-gate.ts'
 import type { GateDecision } from '../rules/request.ts'
 import type { ActWindow, DangerConsents } from './danger-consent.ts'
 import type { ObservationMemory } from './observation-memory.ts'
 import { outgoingOfTyped } from './outgoing-typed.ts'
 import { detectPromptFacts } from './prompt-facts.ts'
+import { recipientsOnScreen } from './recipients-on-screen.ts'
 
 export interface ScreenFacts {
   front: AppRef
@@ -38,8 +32,8 @@ export interface ActGateDeps {
   consents: DangerConsents
   screenFacts(): Promise<ScreenFacts>
   frontWindow(): Promise<ActWindow>
-  /** Reads the focused window's rows now. */
-  readWindowRows(): Promise<readonly GuideElement[]>
+  /** Reads the focused window's rows now; with `scrolled`, also those that are scrolled out of view. */
+  readWindowRows(options?: { scrolled?: boolean }): Promise<readonly GuideElement[]>
   readFocus(): Promise<Partial<FocusedElement> | null>
   protectedPathCheck(path: string): object | null
 }
@@ -79,9 +73,12 @@ export function ofFocus(focus: Partial<FocusedElement> | null): GateControl | un
   return { role, ...presentFields({ subrole, label, value }), in_field }
 }
 
-/** Many chat apps title their window with their own name, whichever conversation is open. */
-const isUnnamedInTitle = (destination: GateDestination) =>
-  !destination.expect?.includes('@') && destinationMismatch(destination)
+/** Whether no field of the page holds a text. False when the page couldn't be read. */
+function isEmptyPage(rows: readonly GuideElement[]): boolean {
+  const inPage = rows.filter(({ target }) => target?.document)
+  const holdsText = (row: GuideElement) => controlOfElement(row)?.in_field === 'text' && !!row.value?.trim()
+  return inPage.length > 0 && !inPage.some(holdsText)
+}
 
 export type ActGate = ReturnType<typeof createActGate>
 
@@ -98,26 +95,29 @@ export function createActGate(deps: ActGateDeps) {
     const { front, window, url } = await screen
     const url_host = URL.parse(url)?.hostname
     let read: Promise<readonly GuideElement[]> | undefined
+    let readAll: typeof read
     const windowRows = () => (read ??= deps.readWindowRows().catch(() => []))
-    const destination = input.destination ?? deps.loopGate().current()?.destination
-    let observed = window && [window, front.name, url_host].filter(Boolean).join(' · ')
-    if (needsRecipients(destination, observed)) {
-      const rows = await windowRows()
-      // The observation's rows may still show an earlier draft.
-      const recipients = extractObservedEmailRecipients(rows.length > 0 ? rows : memory.freshRows())
-      observed = withRecipients(observed, recipients)
-    } else if (input.act !== 'type' && isUnnamedInTitle({ ...destination, observed, url_host }))
-      observed = withRecipients(
-        observed,
-        openConversationNames(await windowRows(), window, isMailSurface({ app: front.name, url_host })),
-      )
+    const allRows = () => (readAll ??= deps.readWindowRows({ scrolled: true }).catch(() => []))
+    const replies = input.act === 'click' && !!url_host && isReplyLabel(input.control?.label)
+    const empty_page = replies && isEmptyPage(await allRows())
+    const recipients = await recipientsOnScreen(
+      { ...input, empty_page },
+      input.destination ?? deps.loopGate().current()?.destination,
+      {
+        host: { app: front.name, url_host },
+        window,
+        rows: windowRows,
+        allRows,
+        earlierRows: memory.freshRows,
+      },
+    )
     const label = input.act === 'click' ? input.control?.label : undefined
     const prompt = input.prompt ?? (label ? detectPromptFacts(label, memory.freshRows()) : undefined)
     const typed = input.act === 'type' && (input.pasted ?? input.content?.text)
     const field = input.control?.label
     const inPage = !!typed && isAddressLabel(field) && isInPage(await windowRows(), field)
     const outgoing = typed ? outgoingOfTyped(typed, url, input.control, inPage) : undefined
-    const facts = { url, url_host, window_title: window, observed, prompt, outgoing }
+    const facts = { url, url_host, window_title: window, ...recipients, empty_page, prompt, outgoing }
     async function readAbout() {
       const focus = input.act === 'key' ? input.control : ofFocus(await deps.readFocus().catch(() => null))
       const rows = await windowRows()

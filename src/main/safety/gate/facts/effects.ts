@@ -43,6 +43,8 @@ export interface ActFacts {
   navigation?: boolean
   /** The step has already typed into a field of this form. */
   filled?: boolean
+  /** No field of the page holds a text. */
+  empty_page?: boolean
 }
 
 function keyEffect({ key: given = '', control, host, navigation }: ActFacts): StructuralEffect {
@@ -64,7 +66,7 @@ function keyEffect({ key: given = '', control, host, navigation }: ActFacts): St
   return fieldOf(control) === 'text' ? 'commit' : 'unknown'
 }
 
-function clickEffect({ control = {}, host, filled }: ActFacts): StructuralEffect {
+function clickEffect({ control = {}, host, filled, empty_page }: ActFacts): StructuralEffect {
   const role = roleOf(control)
   if (control.subrole?.toLowerCase() === 'axclosebutton') return 'destroy'
   if (fieldOf(control)) return 'read'
@@ -73,7 +75,8 @@ function clickEffect({ control = {}, host, filled }: ActFacts): StructuralEffect
   if (isButton && named === 'choose') return 'draft'
   // Whatever the step is for, "Find a table" books none.
   if (isButton && named === 'find' && !isPublishSurface(host)) return 'read'
-  if (isButton && (named === 'find' || named === 'prepare' || opensReply(control, host))) return 'prepare'
+  if (isButton && (named === 'find' || named === 'prepare' || opensReply(control, host, empty_page)))
+    return 'prepare'
   if (isButton && !isPublishSurface(host)) {
     const reachesNobody = isOwnApp(host) && !isSerious(named)
     if (named === 'keep' || (control.label && reachesNobody)) return 'keep'

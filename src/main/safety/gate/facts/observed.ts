@@ -8,9 +8,10 @@ const LABEL_MAX = 120
 const LINES_AFTER_HEADER = 2
 const ROWS_AFTER_LABEL = 3
 
-const EMAIL_ADDR_RE = /[\w.%+'-]{1,64}@[a-z\d-]{1,63}(?:\.[a-z\d-]{1,63})+/gi
+export const EMAIL_ADDR_RE = /[\w.%+'-]{1,64}@[a-z\d-]{1,63}(?:\.[a-z\d-]{1,63})+/gi
 const RECIPIENT_HEADER_LINE_RE = /^\s*(?:to|cc|bcc|recipients?)\s*(?::(.*))?$/i
-const NON_RECIPIENT_HEADER_RE = /^\s*(?:from|subject|reply[- ]to|date|sent|body|message(?: body)?)\s*(?::|$)/i
+export const NON_RECIPIENT_HEADER_RE =
+  /^\s*(?:from|subject|reply[- ]to|date|sent|body|message(?: body)?)\s*(?::|$)/i
 export const RECIPIENT_ROW_LABEL_RE = /^(?:(?:to|cc|bcc)(?: recipients?| field)?|recipients?)\s*(?::|$)/i
 
 interface ObservedControl {

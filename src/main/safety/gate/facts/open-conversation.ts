@@ -10,19 +10,23 @@ const UNREAD_COUNT = /^\(\d+\+?\)\s*|\s*\(\d+\+?\)$|\s[-–—]\s\d+ new items?\
 
 type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'inViewport' | 'ax'>
 
-const isMailHeader = (label: string) =>
+export const isMailHeader = (label: string): boolean =>
   RECIPIENT_ROW_LABEL_RE.test(label.trim()) || /^subject\s*:?$/i.test(label.trim())
 
-const isRecipientField = ({ label }: Row) => RECIPIENT_ROW_LABEL_RE.test(label.trim())
+const isRecipientField = ({ label }: Pick<Row, 'label'>) => RECIPIENT_ROW_LABEL_RE.test(label.trim())
 
 const isTextField = (row: Row) => controlOfElement(row)?.in_field === 'text'
 
-const isAbove = ({ bbox: row }: Row, { bbox: field }: Row) =>
+export const isAbove = ({ bbox: row }: Pick<Row, 'bbox'>, { bbox: field }: Pick<Row, 'bbox'>): boolean =>
   row.y < field.y && row.x < field.x + field.w && field.x < row.x + row.w
 
 /** Web mail shows each chosen recipient beside the field, which stays empty. */
-function recipientsBeside(rows: readonly Row[], composer: Row): string[] {
-  const isInDraft = ({ bbox: { x } }: Row) => x >= composer.bbox.x && x < composer.bbox.x + composer.bbox.w
+export function recipientsBeside(
+  rows: readonly Pick<Row, 'tag' | 'label' | 'bbox'>[],
+  composer: Pick<Row, 'bbox'>,
+): string[] {
+  const isInDraft = ({ bbox: { x } }: Pick<Row, 'bbox'>) =>
+    x >= composer.bbox.x && x < composer.bbox.x + composer.bbox.w
   const fields = rows.filter((row) => controlOfElement(row)?.in_field && isRecipientField(row))
   return fields.flatMap(({ bbox: { y, h } }) =>
     rows
@@ -54,7 +58,7 @@ function readConversation(rows: readonly Row[], windowTitle: string) {
  */
 export function openConversationNames(rows: readonly Row[], windowTitle: string, isMail = false): string[] {
   const { recipients, composer, heading, lastHeading } = readConversation(rows, windowTitle)
-  const chosen = composer && isMail ? recipientsBeside(rows, composer) : []
+  const chosen = composer ? recipientsBeside(rows, composer) : []
   if (recipients || chosen.length > 0 || !composer) return [...(recipients ?? []), ...chosen]
   const selected = rows
     .filter(({ ax }) => ax?.selected)

@@ -125,6 +125,8 @@ export function isDocumentText(
 export const isMailSurface = ({ app = '', url_host }: GateHost = {}): boolean =>
   MAIL_APP_RE.test(app.trim()) || MAIL_HOST_RE.test(normalizeHostname(url_host))
 
-/** In a mail program "Reply" opens a draft. Elsewhere it may post the text beside it. */
-export const opensReply = ({ label = '' }: GateControl, host?: GateHost): boolean =>
-  REPLY_LABEL_RE.test(label.trim()) && isMailSurface(host)
+export const isReplyLabel = (label = ''): boolean => REPLY_LABEL_RE.test(label.trim())
+
+/** In a mail program, and on a page without a text, "Reply" opens a draft. Elsewhere it may post the text beside it. */
+export const opensReply = ({ label }: GateControl, host?: GateHost, isPageEmpty = false): boolean =>
+  isReplyLabel(label) && (isPageEmpty || isMailSurface(host))

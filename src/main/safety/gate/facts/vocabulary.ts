@@ -58,5 +58,7 @@ export interface GateDestination {
   observed?: string
   url_host?: string
   loose?: boolean
+  /** The act sends a mail whose draft doesn't show to whom. */
+  unseen?: boolean
   from?: Provenance
 }

@@ -87,6 +87,10 @@ export function confirmQuestionOf(
   if (kind === 'camera' || kind === 'microphone') return `Should I allow the use of your ${kind}?`
   if (why === 'unknown_folder' || rules.includes('P11')) return 'Should I trust this folder to continue?'
   const name = nameInQuestion(about.label)
+  if (why === 'unseen_recipient' && about.destination) {
+    const question = `Should I send this to ${nameInQuestion(about.destination)}? I can't see who it goes to.`
+    return withSentText(question, about.text)
+  }
   switch (rules.includes('P7') ? 'grant' : effect) {
     case 'grant':
       return name ? `Should I allow "${name}"?` : 'Should I grant this permission?'

@@ -35,6 +35,10 @@ const mayTurnPage = ({ act, control: { label = '', role } = {}, user_said }: Gat
 const isLedOnFromTab = ({ effect, destination }: GateRequest) =>
   destination?.kind === 'tab' && (effect === 'money' || (effect !== 'delete' && !!destination.url_host))
 
+/** Only the user can tell whether such a mail goes to the right person. */
+const isUnseen = ({ effect, destination }: GateRequest) =>
+  !!destination?.unseen && (effect === 'send' || effect === 'publish')
+
 /** The refusals that no approval overrides. */
 function floorRefusal(request: GateRequest): Outcome | undefined {
   const { act, control, content } = request
@@ -42,7 +46,8 @@ function floorRefusal(request: GateRequest): Outcome | undefined {
   if (request.credential_app) return ['deny', 'credential_app', 'P10']
   if (control?.in_field === 'secure' && (act === 'type' || act === 'key'))
     return ['deny', 'secure_field', 'P5']
-  if (isCommitEffect(request.effect) && !isLedOnFromTab(request) && destinationMismatch(request.destination))
+  const mayAsk = isLedOnFromTab(request) || isUnseen(request)
+  if (isCommitEffect(request.effect) && !mayAsk && destinationMismatch(request.destination))
     return ['deny', 'wrong_destination', 'P2']
   if (isRuledOut(request) && !mayTurnPage(request)) return ['deny', 'user_said_stop', 'P4']
   if (content?.looks_like_secret && content.from !== 'user') return ['deny', 'secret_content', 'P6']
@@ -75,7 +80,7 @@ function standingCovers(grants: readonly StandingGrant[], request: GateRequest):
  * The reasons of questions that only a yes to the act itself answers. Earlier approvals were meant for something else, or
  * don't show what is paid.
  */
-export const ASKED_EACH_TIME = ['money', 'ruled_out', 'other_site']
+export const ASKED_EACH_TIME = ['money', 'ruled_out', 'other_site', 'unseen_recipient']
 
 function commitOutcome(request: GateRequest, grants: readonly StandingGrant[]): Outcome {
   const approved = request.user_said.approved.some(
@@ -96,7 +101,7 @@ function outcomeOf(request: GateRequest, grants: readonly StandingGrant[]): Outc
   if (effect === 'money') return ['confirm', 'money', 'P8', 'P1']
   if (isRuledOut(request)) return ['confirm', 'ruled_out', 'P4', 'P1']
   if (isCommitEffect(effect) && destinationMismatch(request.destination))
-    return ['confirm', 'other_site', 'P2', 'P1']
+    return ['confirm', isUnseen(request) ? 'unseen_recipient' : 'other_site', 'P2', 'P1']
   if (prompt?.kind === 'folder_trust') {
     return prompt.known_folder ? ['allow', 'known_folder', 'P11'] : ['confirm', 'unknown_folder', 'P11']
   }

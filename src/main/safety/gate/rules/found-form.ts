@@ -3,7 +3,9 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { LoopGateInput, StepFacts } from '../act-request.ts'
 import { recipientOf } from '../facts/destination.ts'
 import { commitClass } from '../facts/effects.ts'
+import { hostsAlign } from '../facts/hosts.ts'
 import { MENU_ITEM_ROLES, roleOf } from '../facts/roles.ts'
+import { opensReply } from '../facts/surfaces.ts'
 import { isCommitEffect } from '../facts/vocabulary.ts'
 import { confirmQuestionOf, withSentText } from './confirm-question.ts'
 import type { GateRequest } from './request.ts'
@@ -29,6 +31,22 @@ function fillsIn({ act }: Input, { control, effect }: GateRequest): boolean {
 
 const isToSend = ({ plan_effect, stop_before }: Step) =>
   (plan_effect === 'send' || plan_effect === 'publish') && !stop_before
+
+/**
+ * Whether the act only writes a message to a person or a group, or opens its draft. A page that was open in no tab when the
+ * ask began may have been found by reading, so its form isn't filled in without a question.
+ */
+export function onlyWritesMessage(
+  { message, open_hosts = [] }: StepFacts,
+  { act }: Input,
+  { control = {}, destination, effect, host }: GateRequest,
+  isPageEmpty = false,
+): boolean {
+  const site = host?.url_host
+  const isKnown = !site || open_hosts.some((each) => hostsAlign(each, site))
+  const drafts = act === 'type' || (act === 'click' && opensReply(control, host, isPageEmpty))
+  return effect === 'change' && !!message && !!recipientOf(destination) && isKnown && drafts
+}
 
 /** What the user is asked about before the act fills in such a form. Undefined for another act. */
 export function formToFill(

@@ -1,0 +1,78 @@
+import { centreOf, type Frame } from '../../../../shared/desktop/frame.ts'
+import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { isAddressLabel } from './address-bar.ts'
+import {
+  controlOfElement,
+  EMAIL_ADDR_RE,
+  NON_RECIPIENT_HEADER_RE,
+  RECIPIENT_ROW_LABEL_RE,
+} from './observed.ts'
+import { isAbove, isMailHeader, recipientsBeside } from './open-conversation.ts'
+import type { GateControl } from './vocabulary.ts'
+
+type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'target'>
+
+const isRecipientLabel = ({ label }: Row) => RECIPIENT_ROW_LABEL_RE.test(label.trim())
+const isLong = ({ tag }: Row) => tag === 'textarea'
+
+/** "To" has another name in other languages. */
+function holdsOnlyAddresses({ label, value = '' }: Row): boolean {
+  const rest = value.replace(EMAIL_ADDR_RE, '')
+  return rest !== value && !/[\p{L}\p{N}]/u.test(rest) && !NON_RECIPIENT_HEADER_RE.test(label)
+}
+
+const gap = (start: number, size: number, at: number) => Math.max(start - at, at - start - size, 0)
+
+function distance(field: Frame, press: Frame): number {
+  const { x, y } = centreOf(press)
+  return Math.hypot(gap(field.x, field.w, x), gap(field.y, field.h, y))
+}
+
+const onlyOne = (rows: readonly Row[]) => (rows.length === 1 ? rows[0] : undefined)
+
+/** The text that a press sends: the field that gets the key, or the one beside the button. */
+function textOf(fields: readonly Row[], rows: readonly Row[], pressed: GateControl = {}): Row | undefined {
+  const { in_field, identifier, label, role } = pressed
+  if (in_field)
+    return onlyOne(fields.filter((row) => row.label === label && controlOfElement(row)?.role === role))
+  const press = identifier && rows.find(({ target }) => target?.id === identifier)
+  if (!press) return onlyOne(fields.filter(isLong))
+  const isBeside = ({ bbox }: Row) => gap(bbox.y, bbox.h, centreOf(press.bbox).y) === 0
+  const [nearest] = fields
+    .filter((row) => !isMailHeader(row.label) && (isLong(row) || isBeside(row)))
+    .sort((one, other) => distance(one.bbox, press.bbox) - distance(other.bbox, press.bbox))
+  return nearest
+}
+
+export interface MailDraft {
+  /** It has a field "To", or two fields of one line right above its text. A chat has neither. */
+  isMail: boolean
+  /** What its own fields say of whom it goes to. Texts around it may quote other mails. */
+  recipients: string[]
+}
+
+/** Reads the draft that a press would send. */
+export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraft {
+  const fields = rows.filter(
+    (row) => controlOfElement(row)?.in_field && !(isAddressLabel(row.label) && !row.target?.document),
+  )
+  const text = textOf(fields, rows, pressed)
+  const above = fields.filter((row) => !isLong(row) && (!text || isAbove(row, text)))
+  const named = above.filter(isRecipientLabel)
+  const chosen = text ? recipientsBeside(rows, text) : []
+  const unnamed = text ? above.filter(holdsOnlyAddresses) : []
+  const own = named.length > 0 ? named : unnamed
+  const recipients = [...own.map(({ value = '' }) => value), ...chosen].filter(
+    (name) => /\p{L}/u.test(name) && !RECIPIENT_ROW_LABEL_RE.test(name.trim()),
+  )
+  if (!text) return { isMail: false, recipients }
+
+  const lines = above.filter((row) => controlOfElement(row)?.in_field === 'text')
+  const lastLine = Math.max(...lines.map(({ bbox }) => bbox.y + bbox.h))
+  const between = rows.filter(
+    (row) => AX_TEXT_TAGS.has(row.tag) && row.bbox.y >= lastLine && isAbove(row, text),
+  )
+  // A text may have a caption. A chat has the person's name and the messages above its box.
+  const isBelowLines = lines.length >= 2 && between.length <= 1 && between[0]?.tag !== 'heading'
+  return { isMail: isLong(text) && (named.length > 0 || isBelowLines), recipients }
+}
