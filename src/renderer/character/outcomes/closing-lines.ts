@@ -2,6 +2,7 @@ import { shownTaskTitle } from '../../../shared/asks/display-title.ts'
 import type { LoopOutcome, SpokenLine } from '../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { isWorkingPhrase } from '../../../shared/loop/wording/phrases.ts'
+import { sentencesOf } from '../../../shared/speech/sentences.ts'
 import { clipAtSentence } from '../../../shared/speech/spoken-budget.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { mergeReports } from './merge-reports.ts'
@@ -11,6 +12,8 @@ export const UNFINISHED_LINE = "I couldn't finish that."
 const UNVERIFIED_LINE = "Finished the step, though I couldn't double-check it from here."
 const UNSEEN_REST_LINE = "I couldn't double-check the rest from here."
 const RECEIPT_MAX = 90
+/** For a report of several sentences, such as that of a new job, whose later ones tell what the user has to do. */
+const LONG_REPORT_MAX = 400
 const REPORTS_MAX = 4
 
 const TOOL_RECEIPTS: ReadonlyMap<string, string> = new Map([
@@ -42,6 +45,11 @@ function endPeriod(line: string): string {
 
 const asReceipt = (line: string) => clipAtSentence(endPeriod(line), RECEIPT_MAX)
 
+function asReport(line: string): string {
+  const text = endPeriod(line)
+  return clipAtSentence(text, sentencesOf(text).length > 1 ? LONG_REPORT_MAX : RECEIPT_MAX)
+}
+
 export function closingLine(outcome: LoopOutcome | undefined, answer: string): string {
   if (isSubstantive(answer)) return answer.trim()
   const substantive = newestSubstantive(outcome)
@@ -58,7 +66,7 @@ function receiptOfReports(reports: readonly string[]): string {
   const merged = mergeReports(reports, RECEIPT_MAX - 1)
   const shown = merged.length > REPORTS_MAX ? merged.slice(1 - REPORTS_MAX) : merged
   const others = reports.length - shown.reduce((sum, { count }) => sum + count, 0)
-  const receipts = shown.map(({ text }) => asReceipt(text))
+  const receipts = shown.map(({ text }) => asReport(text))
   return [...receipts, ...(others > 0 ? [`${others} other changes are done too.`] : [])].join(' ')
 }
 

@@ -10,6 +10,8 @@ import { requestedSentenceLimit } from './lesson.ts'
 import { outcomeOf, said } from './records.testing.ts'
 
 const stepOf = (tool: string) => [stepResult({ id: 's1', tool })]
+const JOB_LINE =
+  "Okay. Every weekday at 8:00 AM I'll tell you the weather in London. I'm doing a trial run now that changes nothing, and I'll show you what it would do before it goes live."
 const UNVERIFIED = "Finished the step, though I couldn't double-check it from here."
 
 it.each<[Partial<LoopOutcome>, string]>([
@@ -45,6 +47,7 @@ it.each<[Partial<LoopOutcome>, string]>([
     { reports: [`Renamed "${'The long name of a file '.repeat(5)}"`] },
     'Renamed "The long name of a file The long name of a file The long name of a file The long…',
   ],
+  [{ reports: [JOB_LINE] }, JOB_LINE],
   [{ spoken: [said('step', 'Looking in Notes'), said('step', 'Still on it.')] }, 'Added eggs to your list.'],
   [{ spoken: [said('step', 'Sending it'), said('fail', 'Time ran out.')] }, 'Time ran out.'],
   [{ done_basis: 'unverified' }, UNVERIFIED],
