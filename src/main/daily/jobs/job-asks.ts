@@ -1,4 +1,5 @@
 import { parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
+import { onlyReads } from '../../../shared/daily/job-asks/reading-task.ts'
 import { mayNeedScreen } from '../../../shared/daily/job-asks/screen-task.ts'
 import { namesJob, routineSteering } from '../../../shared/daily/job-asks/steering.ts'
 import { isJobOfPreset } from '../../../shared/daily/routine-presets.ts'
@@ -6,7 +7,7 @@ import type { JobCommand, JobCommandResult } from '../../../shared/daily/schedul
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { jobWords } from './find-jobs.ts'
 import type { CommandJobs } from './job-commands.ts'
-import type { JobStore } from './job-store.ts'
+import { isOnce, type JobStore } from './job-store.ts'
 
 const NOT_HANDLED: JobCommandResult = { ok: false, handled: false, line: '' }
 const PAUSE_RE = phrase`^\W*(?:un)?pause\b|^\W*resume\b`
@@ -66,8 +67,9 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
     if (await meansOther(text, wanted)) return NOT_HANDLED
     if (wanted.kind !== 'create') return command(wanted)
     const { draft } = wanted
-    // The planner makes it a job or a reminder.
-    if (!isPlanned && mayNeedScreen(draft.ask)) return NOT_HANDLED
+    // The planner makes it a job or a reminder. A repeated job has a trial run, which finds out what it can't do.
+    const isForPlanner = isOnce(draft) ? !onlyReads(draft.ask) : mayNeedScreen(draft.ask)
+    if (!isPlanned && isForPlanner) return NOT_HANDLED
     return command({
       kind: 'create',
       draft: {

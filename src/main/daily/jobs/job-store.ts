@@ -20,7 +20,7 @@ import { addGrant, grantForWrite, type JobGrant, type ServiceWrite } from './job
 import { type JobNotice, shortId } from './job-notice.ts'
 import { addRun, endOf, endRun, type RunEnd, runInput } from './job-runs.ts'
 import { LastJob } from './last-job.ts'
-import { OTHER_FILE, type RunContext } from './run-goal.ts'
+import { NOTHING_TO_TELL, OTHER_FILE, type RunContext } from './run-goal.ts'
 import {
   failureNotice,
   fileActionNotice,
@@ -422,8 +422,10 @@ export class JobStore {
         job.pendingFileAction = pending
         this.last.touch(job, false)
       }
-      const isOther = !!run.file && written.trim().startsWith(OTHER_FILE)
-      if (!isOther)
+      const isSilent = run.file
+        ? written.trim().startsWith(OTHER_FILE)
+        : !isOnce(job) && written.trim() === NOTHING_TO_TELL
+      if (!isSilent)
         this.#tell(job, pending ? fileActionNotice(job, pending) : resultNotice(job, run, end.text))
     }
   }

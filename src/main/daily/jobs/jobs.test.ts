@@ -52,6 +52,26 @@ it('tries a new job once, and runs it by itself only after the user keeps it', a
   expect(jobs.notices[1]).toMatchObject({ type: 'job-result', body: 'nothing new.', actionTag: 'FYI' })
 })
 
+it('tells nothing when the user wants to hear only of what is not so yet', async () => {
+  const jobs = openJobs()
+  await jobs.say('every hour, tell me once the tent is back')
+  const nothing = { summary: 'Nothing to tell yet.' }
+  jobs.end(nothing)
+  expect(jobs.notices).toMatchObject([{ type: 'job-trial' }])
+  await jobs.say('keep it')
+  await jobs.say('run it')
+  expect(jobs.inputs[1]!.goal).toContain(nothing.summary)
+  jobs.end(nothing)
+  expect([jobs.notices.length, jobs.job().lastRun?.status]).toEqual([1, 'completed'])
+  await jobs.say('run it')
+  jobs.end({ summary: 'Nothing to tell yet. The shop could not be reached.' })
+  expect(jobs.notices).toHaveLength(2)
+
+  await jobs.say('in 5 minutes, check the build')
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  expect(jobs.inputs.at(-1)!.goal).not.toContain(nothing.summary)
+})
+
 it('offers no job whose trial run found that it cannot work', async () => {
   const jobs = openJobs()
   await jobs.say(MAIL)
@@ -76,10 +96,10 @@ it('keeps a job whose runs lack one of their sources', async () => {
   expect(jobs.job().failures).toBe(0)
 })
 
-it('leaves a task that may need the screen to the planner, and keeps the job or reminder that it makes', async () => {
+it('leaves a task that may need the screen and a single run that acts to the planner, and keeps the job or reminder that it makes', async () => {
   const jobs = openJobs()
   const gmail = 'every morning at 8, open Gmail and summarize unread'
-  for (const said of [gmail, 'at 5, close Slack and pause the music'])
+  for (const said of [gmail, 'at 5, close Slack and pause the music', "at 5 pm, text Mara that I'm leaving"])
     expect(await jobs.ask(said)).toMatchObject({ handled: false })
   expect(jobs.store.own()).toEqual([])
   for (const text of [gmail, 'at 5pm, remind me to close Slack and pause the music'])
@@ -106,7 +126,7 @@ it('runs once, marked late, after several runs were missed', async () => {
 
 it('starts a run at the next launch that Jarn could not start before it was killed', async () => {
   const before = openJobs()
-  await before.say('at 3pm, send the invoice to Ben')
+  await before.say('at 3pm, check the invoice of Ben')
   const { startingFor, nextRun = '' } = before.job()
   expect(startingFor).toBeUndefined()
   // The task never starts.
@@ -145,7 +165,7 @@ it('says when a job could not be saved', async () => {
   const jobs = openJobs()
   mkdirSync(jobs.storagePath)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  expect(await jobs.say('at 3pm, send the invoice to Ben')).toContain('only until Jarn quits')
+  expect(await jobs.say('at 3pm, check the invoice of Ben')).toContain('only until Jarn quits')
 })
 
 it('runs at the next due time after the clock was set back, and repeats no run when it is only corrected', async () => {
@@ -163,7 +183,7 @@ it('runs at the next due time after the clock was set back, and repeats no run w
 
 it('runs a single job no second time when the user has run it before its time', async () => {
   const jobs = openJobs()
-  await jobs.say('at 3pm, send the invoice to Ben')
+  await jobs.say('at 3pm, check the invoice of Ben')
   await jobs.say('run the invoice job')
   jobs.end()
   await vi.advanceTimersByTimeAsync(8 * 60 * 60_000)

@@ -6,6 +6,9 @@ import { quoted } from '../../safety/orders/quoted.ts'
 /** The whole answer of a run whose file is none that the job is about, such as a photo for a job about invoices. */
 export const OTHER_FILE = 'Not a file for this job.'
 
+/** The whole answer of a run when the user wants to hear only of something that is not so yet, such as a tent on sale. */
+export const NOTHING_TO_TELL = 'Nothing to tell yet.'
+
 export interface RunContext {
   dryRun: boolean
   /** The file that started the run. */
@@ -26,6 +29,10 @@ export function jobRunGoal({ ask, trigger }: ScheduledJob, { dryRun, file, late 
       `The file that started this run: ${quoted(file)}. Never change, move or delete the user's original file yourself. If the job means renaming or moving it, finish your answer with the line "RENAME TO: <new file name>", the line "MOVE TO: <folder path>", or both, and the user is asked before anything changes. When the file is none that the job is about, answer only "${OTHER_FILE}".`,
     late &&
       `This run is late: it was due ${new Date(late.dueAt).toLocaleString('en-US')} while the Mac was asleep or Jarn was closed. Say so in one short clause.`,
+    !dryRun &&
+      !isOnce &&
+      trigger.kind === 'clock' &&
+      `When the job says that the user wants to hear of something only if or once it is so, and you have seen that it is not, answer only "${NOTHING_TO_TELL}"${late ? ', without that clause' : ''}, and call it done. In every other case, also when you could not look, report.`,
     dryRun
       ? "THIS IS A TRIAL RUN before the job goes live. Do not send, write, create, change, move or delete anything anywhere. Read only what you need, then say in two or three short sentences what this job will do each time it runs and what it found this time. Each run works unattended in a folder of its own: it reads the user's files and their connected services, and its answer reaches them as a notice. It cannot use the apps on their screen, and the only change that it can propose for their files is a new name or place for the one that started it. When the job needs more than that, such as a line in a list that no connected service holds, or when it cannot work here because a service is not connected or a folder does not exist, say only what is missing, and call it not done: the trial has then failed."
       : "The user is not watching. Do not touch their screen. Any write, send, purchase or delete still needs the user's yes, as always.",

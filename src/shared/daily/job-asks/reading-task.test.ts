@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { onlyReads } from './reading-task.ts'
+
+test.each([
+  ['check the build', true],
+  ['tell me the weather in Lyon, France, and what I have on today', true],
+  ['summarise my unread mail and calendar', true],
+  ["text Mara that I'm leaving", false],
+  ["tell Mara that I'm late", false],
+  ["check the mail and text Mara what's new", false],
+  ['check the build and if so deploy it', false],
+  ['check me in for my flight', false],
+  ['pause the music', false],
+])('"%s" only reads: %s', (task, reads) => expect(onlyReads(task)).toBe(reads))
