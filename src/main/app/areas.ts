@@ -611,6 +611,8 @@ export function installAreas(deps: AreasDeps) {
     answerTask: (...answer) => backgroundTasks.manager.answer(...answer),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),
+    jobs: () => jobs.store.list(),
+    commandJobs: (command) => jobs.command(command),
     timers: () => daily.timers,
     addReminder: (request) => daily.addReminder(request),
   })

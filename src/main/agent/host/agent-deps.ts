@@ -9,6 +9,8 @@ import type { AgentWork } from '../../coding/agent-work.ts'
 import type { BuildTools } from '../../coding/build-tools/install.ts'
 import type { StartedCommand } from '../../coding/command-watch/watcher.ts'
 import type { AskJobs } from '../../daily/jobs/job-asks.ts'
+import type { CommandJobs } from '../../daily/jobs/job-commands.ts'
+import type { JobStore } from '../../daily/jobs/job-store.ts'
 import type { DayPlan } from '../../daily/plan/day-plan.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
@@ -115,6 +117,8 @@ export interface AgentDeps {
   answerTask: BackgroundTaskManager['answer']
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
+  jobs: JobStore['list']
+  commandJobs: CommandJobs
   timers: Parameters<typeof createTimerTools>[0]
   addReminder: ReminderDeps['addReminder']
 }
