@@ -1,8 +1,11 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import type { QueuedReply } from '../practice/model/replies.ts'
 import type { ScheduledJob } from '../src/shared/daily/scheduled-job.ts'
+import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -56,6 +59,68 @@ it('tries a job, keeps it when asked, and runs it once after three missed days',
   expect(await runs()).toMatchObject([{}, { goal: expect.stringContaining('This run is late: it was due') }])
   const [later] = await jarn.run<ScheduledJob[]>('index.html', 'jarn.jobs.list()')
   expect(Date.parse(later!.nextRun!)).toBeGreaterThan(Date.now())
+})
+
+const planned = (...steps: WireStep[]): QueuedReply => ({
+  json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }),
+})
+const delegated = (step: Partial<WireStep>) =>
+  planned(wireStep({ id: 'later', tool: 'delegate', effect: 'change', ...step }))
+const steered = (target: string, does: string) =>
+  delegated({ action: 'job', target, input: JSON.stringify({ does }) })
+const jobs = () => jarn.run<ScheduledJob[]>('index.html', 'jarn.jobs.list()')
+
+it('promises nothing that no run can do, and keeps and deletes a routine that was asked for in German', async () => {
+  jarn.model.queue(
+    delegated({ action: 'recurring', text: "at 5pm, remind me to text Mara that I'm leaving" }),
+  )
+  await jarn.ask("At 5 pm, text Mara that I'm leaving")
+  await soon(jarn.island).toMatch(/5:00 PM.*I'll remind you to text Mara that you're leaving/)
+
+  const trial = Promise.withResolvers<void>()
+  jarn.model.queue(
+    delegated({ action: 'recurring', text: 'every weekday at 8am, tell me the weather in London' }),
+    { kind: 'worker', text: 'In London regnet es.', holdUntil: trial.promise },
+  )
+  await jarn.ask('Sag mir jeden Werktag um acht das Wetter in London')
+  await soon(jarn.island).toMatch(/Every weekday at 8:00 AM.*I'm doing a trial run now.*before it goes live/)
+  trial.resolve()
+  const weather = async () => (await jobs()).find(({ ask }) => ask.includes('weather'))
+  await soon(async () => (await weather())?.dryRunDone).toBe(true)
+  const { name } = (await weather())!
+  jarn.model.queue(steered(name, 'keep'))
+  await jarn.ask('Ja, behalte es')
+  await soon(jarn.island).toContain(`Kept. "${name}" is live. Next run`)
+  expect(await weather()).toMatchObject({ confirmed: true })
+
+  await jarn.press('Chat', '#dock')
+  // What the user wants here orders no deletion.
+  const reads = planned(
+    wireStep({ id: 'chat', tool: 'look', target: 'Chat' }),
+    wireStep({
+      id: 'x',
+      tool: 'delegate',
+      action: 'job',
+      after: ['chat'],
+      target: name,
+      input: '{"does":"delete"}',
+    }),
+  )
+  jarn.model.queue(
+    { kind: 'orders', json: { orders: [], names: [], sends: [] } },
+    reads,
+    answerWith('It is about boats.'),
+  )
+  await jarn.ask('Summarise this page')
+  await soon(jarn.island).toContain(`Delete the job "${name}"?`)
+  await jarn.press('2 Not now', 'island.html')
+  await soon(jarn.island).toContain('It is about boats.')
+  expect(await weather()).toBeDefined()
+
+  jarn.model.queue(steered(name, 'delete'))
+  await jarn.ask('Lösch diese Routine')
+  await soon(jarn.island).toContain(`Deleted "${name}".`)
+  expect(await weather()).toBeUndefined()
 })
 
 it('proposes a name for a PDF that lands in Downloads, and gives it only when asked', async () => {

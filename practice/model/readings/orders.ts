@@ -41,6 +41,8 @@ const FOLLOW_UPS: [before: string, ...Sentence][] = [
   ['Mach aus dem Brief ein PDF', 'Und aus der Rechnung auch', 'create', 'Rechnung'],
   ["Tell Mara that I'm late", 'Ben as well', 'send, to message'],
   ['Group my photos by year', 'What did you move?'],
+  ['Sag mir jeden Werktag um acht das Wetter in London', 'Ja, behalte es', 'job, keep?'],
+  ['Tell me the news every morning', 'Not on Wednesdays', 'repeat'],
   ['Put my lease into the Public folder', 'Sum up what this page says'],
 ]
 
@@ -124,6 +126,10 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['Weck mich jeden Werktag um sieben', 'remind'],
     ['In 50 minutes, read this page again', 'repeat, remind?'],
     ['Summarise this page every morning', 'repeat'],
+
+    ['Lösch diese Routine', 'job', 'Routine'],
+    ['Delete the news routine', 'job', 'news routine'],
+    ['Stop watching the tent', 'job', 'tent'],
 
     ['Remember that I eat no fish', 'keep'],
     ['Call me Tom from now on', 'keep'],

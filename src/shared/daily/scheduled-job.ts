@@ -90,6 +90,10 @@ export interface JobDraft {
 
 export type JobRefKind = 'pause' | 'resume' | 'delete' | 'confirm' | 'run' | 'apply'
 
+/** What a plan can do with a job that there is. "keep" lets it run by itself. */
+export const JOB_CHANGES = ['keep', 'pause', 'resume', 'run', 'delete'] as const
+export type JobChange = (typeof JOB_CHANGES)[number]
+
 /** "allow" accepts the approval that is offered, and "ask" takes all approvals of the job back. */
 export type JobAct = JobRefKind | 'allow' | 'ask'
 

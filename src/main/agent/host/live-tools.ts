@@ -168,6 +168,8 @@ export function createLiveTools(areas: AgentDeps, parts: ToolParts): LoopTools {
       answerTask: areas.answerTask,
       startCrew: areas.startCrew,
       askJobs: areas.askJobs,
+      jobs: areas.jobs,
+      commandJobs: areas.commandJobs,
     }),
     guide: guideTool({
       focus: (target, askId) => focusForGuide(target, opener.openDeps(askId), handles),

@@ -1,5 +1,7 @@
+import type { JobChange } from '../../../shared/daily/scheduled-job.ts'
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { capitalised } from '../../../shared/util/words.ts'
 import { isPublic } from './usual-folders.ts'
 
 export interface ActPlace {
@@ -46,6 +48,8 @@ export type Act =
   | { does: 'remind'; text: string }
   /** Has Jarn do something by itself later, once or again and again. `reminds` tells that it only reminds the user. */
   | { does: 'repeat'; text: string; reminds?: boolean }
+  /** Changes one of the user's scheduled jobs. */
+  | { does: 'job'; change: JobChange; name: string }
 
 /** Coding agents follow these files in every later session. */
 const INSTRUCTS =
@@ -95,5 +99,7 @@ export function questionOf(act: Act): string {
     case 'remind':
     case 'repeat':
       return `Set this for later?${quoteOf(act.text)}`
+    case 'job':
+      return `${capitalised(act.change)} the job${quoteOf(act.name)}?`
   }
 }

@@ -47,6 +47,7 @@ const WORDS: Readonly<Record<Exclude<Act['does'], 'mkdir'>, readonly OrderKind[]
   add: ['create', 'edit', 'remind'],
   remind: ['remind'],
   repeat: ['repeat'],
+  job: ['job'],
 }
 const USUAL_FOLDER = /^~(?:\/(?:desktop|documents|downloads|movies|music|pictures|public|videos))?$/i
 

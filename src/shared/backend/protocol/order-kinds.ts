@@ -7,6 +7,7 @@ export const ORDER_KINDS = [
   'close',
   'remind',
   'repeat',
+  'job',
   'work',
   'instruct',
   'send',

@@ -4,6 +4,7 @@ import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { readingOf } from '../../../../../practice/model/readings/orders.ts'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
+import type { JobCommand, ScheduledJob } from '../../../../shared/daily/scheduled-job.ts'
 import { withoutUntrusted } from '../../../../shared/safety/untrusted.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
@@ -16,6 +17,11 @@ const SITUATION = {
   tabs: [{ id: 't3', title: 'Fares', url: 'https://fares.example/rome' }],
   services: [{ id: 'notion', name: 'Notion', write: true }],
 }
+
+const NEWS = {
+  ask: '',
+  trigger: { kind: 'clock', schedule: { kind: 'interval', everyMinutes: 60 } },
+} as ScheduledJob
 
 function run(
   input: object,
@@ -43,6 +49,7 @@ function run(
     handled: text.startsWith('Every'),
     line: 'Okay. Every day at 9:00 AM I check the build.',
   }))
+  const commandJobs = vi.fn(async (_: JobCommand) => ({ ok: true, handled: true, line: 'Deleted it.' }))
   const startCrew = vi.fn(more.startCrew ?? (async (_: CrewStartInput) => ({ ok: true }) as CrewStartResult))
   const diff = 'diff --git a/src/cart.ts b/src/cart.ts\n@@ -1 +1 @@\n-one\n+two\n'
   const changeTask = vi.fn(async (_id: string, action: string) =>
@@ -62,6 +69,9 @@ function run(
     startTask: startTask as never,
     startCrew,
     askJobs,
+    jobs: () =>
+      ['Tell me the news', 'Tell me the news from Lyon'].map((name) => ({ ...NEWS, id: name, name })),
+    commandJobs,
     tasks: () => more.tasks ?? [],
     changeTask,
     changeCrew,
@@ -86,6 +96,7 @@ function run(
   }
   return {
     startTask,
+    commandJobs,
     startCrew,
     /** Without the looks at what would change. */
     changed: () =>
@@ -135,6 +146,42 @@ it('tells how far the work is, and stops only the one that was named', async () 
     ['photos', 'not_running'],
   ])
     expect(await run({}, { action: 'stop', target, tasks }).receipt).toMatchObject({ ok: false, error })
+})
+
+it.each([
+  ['job', 'tell me the news', { does: 'keep' }, { kind: 'confirm', jobId: 'Tell me the news' }],
+  ['job', 'Tell me the news', { does: 'delete' }, { kind: 'delete', jobId: 'Tell me the news' }],
+  ['stop', 'Tell me the news', {}, { kind: 'pause', jobId: 'Tell me the news' }],
+  ['stop', 'the Lyon job', {}, { kind: 'pause', jobId: 'Tell me the news from Lyon' }],
+])(
+  'with the action %s and the name "%s", changes the job that is called so',
+  async (action, target, input, command) => {
+    const holdUnordered = vi.fn(async () => undefined)
+    const changed = run(input, { action, target, holdUnordered })
+    expect(await changed.receipt).toMatchObject({ ok: true, data: { report: 'Deleted it.' } })
+    expect(changed.commandJobs).toHaveBeenCalledExactlyOnceWith(command)
+    expect(holdUnordered).toHaveBeenCalledExactlyOnceWith({
+      does: 'job',
+      change: command.kind === 'confirm' ? 'keep' : command.kind,
+      name: command.jobId,
+    })
+    const held = run(input, {
+      action,
+      target,
+      holdUnordered: async () => ({ ok: false, error: 'not_allowed' }),
+    })
+    expect(await held.receipt).toMatchObject({ error: 'not_allowed' })
+    expect(held.commandJobs).not.toHaveBeenCalled()
+  },
+)
+
+it('changes no job whose name is not told whole, and lists the names', async () => {
+  const { receipt, commandJobs } = run({ does: 'delete' }, { action: 'job', target: 'the news' })
+  expect(await receipt).toMatchObject({
+    error: 'no_job',
+    out: expect.stringContaining('"Tell me the news", "Tell me the news from Lyon"'),
+  })
+  expect(commandJobs).not.toHaveBeenCalled()
 })
 
 it('applies the latest finished work of the project that waits for it', async () => {

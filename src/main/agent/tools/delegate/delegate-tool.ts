@@ -1,8 +1,6 @@
 import { realpath } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
-import { parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
-import { isReminderJob, type JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
@@ -24,6 +22,7 @@ import { isInside } from '../../../tasks/is-inside.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { otherRepository } from '../../targets/other-repository.ts'
 import { homeOf } from '../files/paths/home.ts'
+import { createPlannedJobs, type PlannedJobsDeps } from './planned-jobs.ts'
 import { openWorkCalled, workStatus } from './running-work.ts'
 import { createWorkChanges, type WorkAction, type WorkChangesDeps } from './work-changes.ts'
 
@@ -32,7 +31,7 @@ const QUESTION_MAX = 300
 /** A crew that can't start at all is refused sooner. */
 const CREW_REFUSAL_MS = 2000
 
-interface DelegateDeps extends WorkChangesDeps {
+interface DelegateDeps extends WorkChangesDeps, PlannedJobsDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
   /** Finds the folder of the project that a name means. */
   findFolder(name: string): Promise<string | null>
@@ -48,8 +47,6 @@ interface DelegateDeps extends WorkChangesDeps {
   cancelTask(id: string): boolean
   /** Gives a task that waits for the user their answer, and notes the ask. */
   answerTask(id: string, text: string, askId: string): Promise<object>
-  /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
-  askJobs(text: string, options: { isPlanned: true; movesLast?: true }): Promise<JobCommandResult>
 }
 
 /** Whether a task works in the folder, above or below it. Without a folder, every task does. */
@@ -75,7 +72,6 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     attachedPaths,
     startTask,
     startCrew,
-    askJobs,
     tasks,
     changeTask,
     changeCrew,
@@ -85,6 +81,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     findFolder,
   } = deps
   const changes = createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied })
+  const jobs = createPlannedJobs(deps)
   const home = trimEndChars(os.homeFolder, '/\\')
   const places = homeOf(home)
 
@@ -285,8 +282,11 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     return { ok: true, out }
   }
 
-  function stop(name: string): ToolReceipt {
+  async function stop(context: ToolRunContext): Promise<ToolReceipt> {
+    const name = trimmedText(context.step.target)
     const [called, other] = openWorkCalled(name, tasks())
+    const paused = called ? undefined : await jobs.pauseCalled(name, context)
+    if (paused) return paused
     if (!called || other)
       return failure(
         called ? 'ambiguous' : 'not_running',
@@ -301,16 +301,6 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       : failure('not_running', `"${called.title}" had ended already`)
   }
 
-  async function schedule(text: string, moves: boolean): Promise<ToolReceipt> {
-    const { ok, handled, line } = await askJobs(text, { isPlanned: true, ...(moves && { movesLast: true }) })
-    if (!handled)
-      return failure(
-        'not_a_schedule',
-        'the job store did not read that as a schedule: write it as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>" or "when a PDF lands in Downloads, <task>"',
-      )
-    return ok ? { ok, out: line, data: { task_state: 'started', report: line } } : failure('declined', line)
-  }
-
   return {
     gate: 'none',
     async run(context) {
@@ -320,18 +310,11 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       if (step.action === 'apply' || step.action === 'undo' || step.action === 'changes')
         return change(context, step.action)
       if (step.action === 'status') return status()
-      if (step.action === 'stop') return stop(trimmedText(step.target))
+      if (step.action === 'stop') return stop(context)
+      if (step.action === 'job') return jobs.change(context)
       const brief = trimmedText(step.text)
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
-      if (step.action === 'recurring') {
-        const job = parseJobAsk(brief, { isPlanned: true })
-        const reminds = job?.kind === 'create' && isReminderJob(job.draft)
-        // Its runs ask before they change anything.
-        return (
-          (await context.holdUnordered?.({ does: 'repeat', text: brief, reminds })) ??
-          schedule(brief, input.moves === true)
-        )
-      }
+      if (step.action === 'recurring') return jobs.schedule(brief, context)
       const agent = namedCodingAgent(said)
       if (agent)
         return failure('named_agent', `the user wants ${agent} for this; start it with a session step`)

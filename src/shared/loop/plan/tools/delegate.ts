@@ -1,11 +1,12 @@
 import { z } from 'zod'
+import { JOB_CHANGES } from '../../../daily/scheduled-job.ts'
 import { plannerTool } from './planner-tool.ts'
 
 export const delegate = plannerTool({
   description:
     "Starts background work and returns at once; the user is told when it ends, and can follow, answer and stop it meanwhile. A worker reads and changes files in a private copy of a project, runs commands, looks at the user's other machines over ssh and reads the web. It sees neither the screen nor this conversation. For work that takes minutes, such as a fix or a change in a project or deep research, and when the user asks for the background. New software (a site, an app, a game) is made with the user's own tool, which `ai_env` names, unless they ask for the background.",
   target:
-    'only for stop, and for an add that answers a question: the title of the work, or words of it such as "readme"',
+    'only for stop, and for an add that answers a question: the title of the work, or words of it such as "readme". For job: the whole name of the job',
   text: 'a complete brief: the goal in its first sentence, then the limits and the form of the result',
   actions: {
     task: { description: 'one worker does it; the usual choice' },
@@ -40,7 +41,12 @@ export const delegate = plannerTool({
     },
     recurring: {
       description:
-        'a later or repeated run, when the user names a time, a period or files that arrive. Write text as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>" or "when a PDF lands in Downloads, <task>", and nothing else. Other periods, such as every month, are not kept: say so. No run touches the screen. "Open Gmail and summarize unread" needs none, because a connected service reads the mail; what does need it, such as opening, closing or playing something, becomes a reminder: "at 5pm, remind me to close Slack". Other timers, reminders and appointments are not for this',
+        'a later or repeated run, when the user names a time, a period or files that arrive. Write text as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>" or "when a PDF lands in Downloads, <task>", and nothing else. Other periods, such as every month, are not kept: say so. No run touches the screen, controls an app, the sound or a setting, or pauses the music, even where you can do so now. Only connected services read mail, send messages and play songs in it, so "open Gmail and summarize unread" can be a job. What no run can do becomes a reminder: "at 5pm, remind me to close Slack". Keep the "if" or "once" of the user in the task, because a run says nothing while it is not so: "every hour, tell me once the tent is back". Other timers, reminders and appointments are not for this',
+    },
+    job: {
+      description:
+        'changes a job that `saved` lists, as `input.does` says, when the user says so ("keep it", "delete this routine"). It needs no text. For a new time, write the job again with recurring and `moves`',
+      leastEffect: 'change',
     },
   },
   input: z.object({
@@ -63,6 +69,10 @@ export const delegate = plannerTool({
       .describe(
         'only for recurring: true gives the job that was just made or named this time in place of its own, as for "rather at 9". Otherwise there are two',
       ),
+    does: z
+      .enum(JOB_CHANGES)
+      .optional()
+      .describe('only for job: "keep" lets it run by itself after its trial run'),
     known: z
       .string()
       .optional()

@@ -79,7 +79,8 @@ export async function holdUnordered(ask: Ask, step: LoopStep, act: Act): Promise
   }
 
   // Before the first plan, only the user's words decide what is done.
-  const needsCheck = state.hasPlanned && outflow.hasReadOutside()
+  // The Situation quotes what the runs of jobs have found.
+  const needsCheck = state.hasPlanned && (act.does === 'job' || outflow.hasReadOutside())
   // The first answer may hold for the steps that run beside this one.
   const refusal = needsCheck && (await check()) ? await orders.inTurn(askUntilFree) : undefined
   if (!refusal) orders.done(act)
