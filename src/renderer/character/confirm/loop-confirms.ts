@@ -46,7 +46,8 @@ export class LoopConfirms {
     this.#deps.questions.presentHeldQuestion({
       question,
       // The user has just asked about the card, and knows what it would send.
-      spoken: note && card.question ? question : spoken,
+      spoken: note && card.question && !card.spaced_paths ? question : spoken,
+      caption: card.spaced_paths && spoken,
       choices,
       holdMs: LOOP_CONFIRM_HOLD_MS,
       confirm: detail,

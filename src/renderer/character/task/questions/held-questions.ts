@@ -35,6 +35,8 @@ export interface HeldQuestion {
   question: string
   /** Empty or absent for a question that is only shown. */
   spoken?: string
+  /** What the island's line of what Jarn does says of it, when the question itself would be cut in the wrong place. */
+  caption?: string
   holdMs: number
   choices?: readonly string[]
   /** Returns what a reply can mean beside the choices that are shown. */
@@ -142,7 +144,7 @@ export class HeldQuestions {
 
     this.#hold(held)
     island.islandShow()
-    island.narrate(command?.lead ?? held.confirm?.summary ?? question)
+    island.narrate(held.caption ?? command?.lead ?? held.confirm?.summary ?? question)
     if (held.spoken)
       speaker.voice(command && held.spoken.trim() === whole ? command.lead : held.spoken, SPOKEN_AS_IT_IS)
     this.#shown = {
