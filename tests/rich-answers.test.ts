@@ -129,6 +129,13 @@ it("computes a show program's figure, keeps the text of a broken one, and draws 
   expect(drawings[1]).toEqual(drawings[0])
 })
 
+it('shows every row of a computed table, and a total that is written like the amounts above it', async () => {
+  await answer('Your expenses.', { sections: sectionsOf([showOf(PROGRAMS.total)]) })
+  await soon(() => read('[data-slot=data-table] tbody tr', 'each.innerText.trim()')).toHaveLength(14)
+  const amounts = await read('[data-slot=data-table] td:last-child', 'each.innerText')
+  expect([amounts[0], amounts.at(-1)]).toEqual([expect.stringMatching(/^1\.240,50\s€$/), '3.604,23'])
+})
+
 it("shows the site's icon on a card whose picture is broken, and opens the card in the browser", async () => {
   const card = { kind: 'product', title: 'Desk lamp', url: 'https://larkspur-goods.com/' }
   await answer('One shop has it.', {

@@ -59,7 +59,7 @@ export const RICH_ANSWERS: Record<string, Sample> = {
   'rich show': rich(
     'Show programs',
     '[data-slot=show-ui]',
-    shows(PROGRAMS.figures, PROGRAMS.plot, PROGRAMS.stepper),
+    shows(PROGRAMS.figures, PROGRAMS.total, PROGRAMS.plot, PROGRAMS.stepper),
   ),
   'rich sketches': rich(
     'Sketches',

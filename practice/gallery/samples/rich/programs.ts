@@ -8,11 +8,19 @@ const catalogue = [0, 10, 20].map((first) => {
   return `Scene([${objects}])`
 })
 
+const AMOUNTS = [1240.5, 980, 174.29, 45, 12.5, 310, 88.4, 27, 150.75, 64.2, 9.99, 430, 71.6]
+const expenses = AMOUNTS.map((amount, at) => [
+  `Expense ${at + 1}`,
+  amount.toLocaleString('de-DE', { style: 'currency', currency: 'EUR' }),
+])
+
 export const PROGRAMS = {
   figures: `root = Stack([figures, bars, table, Flow(["Save", "Earn interest", "Reinvest"]), Note("Time matters more than the rate.")])
 figures = Stack([Value("After 30 years", "10000 * 1.07^30", "dollars"), Value("Doubles every", "ln(2) / ln(1.07)", "years")], "row")
 bars = Bars([{label: "3%", expr: "1.03^30"}, {label: "5%", expr: "1.05^30"}, {label: "7%", expr: "1.07^30"}], "times")
 table = Table(["Term", "At 3%", "At 7%"], [["Ten years", "=1.03^10", "=1.07^10"], ["Twenty years", "=1.03^20", "=1.07^20"]])`,
+
+  total: `root = Table(["What for", "Amount"], ${JSON.stringify([...expenses, ['Total', `=${AMOUNTS.join(' + ')}`]])})`,
 
   plot: `root = Plot([{label: "Merge sort", expr: "n log2(n)"}, {label: "Bubble sort", expr: "n^2 / 2"}], 1, 40, "n", false, "Items")`,
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatNumber } from './format-number.ts'
+import { formatNumber, formatResult } from './format-number.ts'
 import { evalExpr, functionOf, parseExpr, run } from './formula.ts'
 
 test.each([
@@ -32,6 +32,17 @@ test.each([
   ['alert(1)', '—'],
 ])('shows %s as %s', (formula, shown) => {
   expect(formatNumber(evalExpr(formula))).toBe(shown)
+})
+
+test.each([
+  [2394.79, 0, '2,394.79'],
+  [2394.5, 0, '2,394.5'],
+  [2394.5, 2, '2,394.50'],
+  [42, 2, '42'],
+  [0.0042, 2, '0.0042'],
+  [2_598_960, 2, '2.6 million'],
+])('keeps the cents of the result %s, with at least %s decimals', (value, decimals, shown) => {
+  expect(formatResult(value, decimals)).toBe(shown)
 })
 
 test.each([

@@ -1,8 +1,8 @@
 // A closed arithmetic language. A formula can reach only its variables and the tables in functions.ts.
 import { CONSTS, FUNCS } from './functions.ts'
 
-/** Also bounds the depth of the parser's recursion. */
-const MAX_FORMULA_CHARS = 240
+/** Enough for the sum of a hundred amounts. It also bounds the depth of the parser's recursion. */
+const MAX_FORMULA_CHARS = 1500
 const NUMBER = /^(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?/i
 const NAME = /^[a-z_]\w*/i
 
