@@ -59,7 +59,11 @@ export interface CrewWorkspaces {
     crewId: string,
     writer: LeaseHolder,
   ): Promise<{ files: number; note?: string }>
-  crewWriterUndo(paths: CrewPaths, crewId: string, writer: LeaseHolder): Promise<{ merged: string[] }>
+  crewWriterUndo(
+    paths: CrewPaths,
+    crewId: string,
+    writer: LeaseHolder,
+  ): Promise<{ merged: string[]; note?: string }>
   /** For an apply or undo that was cut off. Rejects when the project can't tell what it holds. */
   settle(paths: CrewPaths, action: 'apply' | 'undo'): Promise<SettledChange>
   /** Removes the copy, and keeps its changes as a patch. Null when there is none. */

@@ -112,10 +112,11 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
         ? undefined
         : { files, state: 'applied', at: at(), ...(note && { note: redact(note) }) }
     }
-    const { merged } = await workspaces.crewWriterUndo(live.paths, id, writer)
-    const note =
+    const { merged, note: more } = await workspaces.crewWriterUndo(live.paths, id, writer)
+    const kept =
       merged.length > 0 &&
       `Took the Jarns' change out of ${namedFiles(merged)} and kept the edits you made after it.`
+    const note = [kept, more].filter(Boolean).join(' ')
     return { files: before?.files ?? 0, state: 'undone', at: at(), ...(note && { note }) }
   }
 

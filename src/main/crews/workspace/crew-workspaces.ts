@@ -138,8 +138,8 @@ export function createCrewWorkspaces({
       const workspace = savedCrewWorkspace(paths)
       if (!existsSync(appliedPatchOf(paths.dir)))
         throw new CrewChangesError('Nothing from this crew was applied, so there is nothing to undo.')
-      const { merged = [] } = await copies.undoBackgroundWorkspace(workspace, paths.dir)
-      return { merged }
+      const { merged = [], note } = await copies.undoBackgroundWorkspace(workspace, paths.dir)
+      return { merged, ...(note && { note }) }
     },
     settle: async (paths, action) => copies.settle(savedCrewWorkspace(paths), paths.dir, action),
 

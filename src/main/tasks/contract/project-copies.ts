@@ -45,7 +45,10 @@ export interface ProjectCopies {
     workspace: TaskWorkspace,
     folder: string,
   ): Promise<{ openIn?: string[]; note?: string }>
-  undoBackgroundWorkspace(workspace: TaskWorkspace, folder: string): Promise<{ merged?: string[] }>
+  undoBackgroundWorkspace(
+    workspace: TaskWorkspace,
+    folder: string,
+  ): Promise<{ merged?: string[]; note?: string }>
   /** For an apply or undo that a crash cut off. Rejects when the project is not there. */
   settle(workspace: TaskWorkspace, folder: string, action: 'apply' | 'undo'): Promise<SettledChange>
   /** The record for the project's new place. Null when the project has not moved. */

@@ -13,6 +13,7 @@ import type { Crews } from '../contract/crew-hooks.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
 import { isWorkspaceConflict } from '../contract/project-copies.ts'
 import { createLocks } from '../project-copy/project-lock.ts'
+import { ChangesThereError } from '../project-copy/refusals.ts'
 import type { TaskRuntime } from '../runtime/task-runtime.ts'
 import type { Runtimes } from './runtimes.ts'
 import type { TaskQueue } from './task-queue.ts'
@@ -182,6 +183,11 @@ export function createControls(deps: ControlsDeps) {
     } catch (error) {
       delete task.changing
       if (isWorkspaceConflict(error)) task.applyConflict = { files: error.files }
+      // "applied" stays unset: an undo would take out what the user or another task has written.
+      if (error instanceof ChangesThereError) {
+        task.workspaceChanges = false
+        delete task.applyConflict
+      }
       changed(task)
       throw error
     }

@@ -12,6 +12,7 @@ import type { RetrievedMemory } from '../../../shared/memory/retrieval.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
 import type { ConnectedServices } from '../contract/connected-services.ts'
 import { createCollectedValues } from '../inputs/collected-values.ts'
+import { ChangesThereError, NothingAppliedError, WorkspaceConflictError } from '../project-copy/refusals.ts'
 import { createRedact } from '../redact.ts'
 import { plainGoals, runtimeDeps, scratchFolder } from '../runtime/runtime.testing.ts'
 import type { TaskManagerDeps } from './deps.ts'
@@ -177,6 +178,24 @@ it('changes the project once when the user applies or undoes a result twice at t
       { applied },
     ])
     expect(changed).toHaveBeenCalledOnce()
+  }
+})
+
+it('waits no more with changes that the project has already, and still does after a clash', async () => {
+  const { manager, start, reaches, get, copies } = setUp()
+  const { id } = await start('Add a row')
+  await reaches(id, 'completed')
+  const applying = vi.spyOn(copies, 'applyBackgroundWorkspace')
+  const clash = new WorkspaceConflictError([{ path: 'a.txt', yours: 'mine', task: 'task' }])
+  for (const [error, expected] of [
+    [clash, { workspaceChanges: true, applyConflict: { files: clash.files } }],
+    [new NothingAppliedError('Not applied: the disk is full.'), { workspaceChanges: true }],
+    [new ChangesThereError(), { workspaceChanges: false, applyConflict: undefined }],
+  ] as const) {
+    applying.mockRejectedValueOnce(error)
+    await expect(manager.control(id, 'apply', {})).rejects.toThrow(error.message)
+    expect({ applyConflict: undefined, ...get(id) }).toMatchObject(expected)
+    expect(get(id).applied).toBeFalsy()
   }
 })
 

@@ -4,7 +4,8 @@ import { countOf } from '../../../shared/util/words.ts'
 import type { FetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
-import { isBlank, withScratch } from './apply/scratch.ts'
+import { fitChanges } from './apply/fit-changes.ts'
+import { isBlank } from './apply/scratch.ts'
 import type { Patches } from './patch/write-patch.ts'
 
 const READ_TIMEOUT_MS = 8000
@@ -49,15 +50,12 @@ export function createBaseNote({ runGit, fetchOrigin, patches }: BaseNoteDeps) {
   async function applies(workspace: TaskWorkspace, folder: string): Promise<string> {
     try {
       const path = await patches.write(workspace, folder)
-      const patch = await readFile(path)
-      if (isBlank(patch)) return STILL_APPLY
-      const place = { project: workspace.sourceRoot, folder: join(folder, '.base-note'), patch }
-      return await withScratch(runGit, place, async ({ fits }) => {
-        if (await fits(path)) return STILL_APPLY
-        return (await fits('--reverse', path))
-          ? ''
-          : "the task's changes no longer apply cleanly, so review them against your current code before applying"
-      })
+      if (isBlank(await readFile(path))) return STILL_APPLY
+      const { state } = await fitChanges({ git: runGit, workspace, path, folder: join(folder, '.base-note') })
+      if (state === 'there') return ''
+      return state === 'fits'
+        ? STILL_APPLY
+        : "the task's changes no longer apply cleanly, so review them against your current code before applying"
     } catch {
       return "whether the task's changes still apply could not be checked"
     }

@@ -10,11 +10,22 @@ interface CopiesSetting {
   blocked?: readonly string[]
   runGit?: RunGit
   now?(): number
+  beforeLsof?(): void
 }
 
-export function copiesFor(home: string, { blocked = [], runGit = runGitOf(home), now }: CopiesSetting = {}) {
+export function copiesFor(
+  home: string,
+  { blocked = [], runGit = runGitOf(home), now, beforeLsof }: CopiesSetting = {},
+) {
   return createProjectCopies({
-    os: { name: 'linux', homeFolder: home, run: runTool },
+    os: {
+      name: 'linux',
+      homeFolder: home,
+      async run(program, ...rest) {
+        if (program.endsWith('lsof')) beforeLsof?.()
+        return runTool(program, ...rest)
+      },
+    },
     runGit,
     now,
     fetchOrigin: createFetchOrigin(runGit, {}),

@@ -6,6 +6,13 @@ export class NothingAppliedError extends Error {
   override readonly name = 'NothingAppliedError'
 }
 
+/** The user has written the same, or another task's change has brought it. */
+export class ChangesThereError extends NothingAppliedError {
+  constructor() {
+    super('Not applied: your project has these changes already.')
+  }
+}
+
 export const isNothingApplied = (error: unknown): boolean => error instanceof NothingAppliedError
 
 /** The user changed the same lines. The project was left as it was. */

@@ -332,8 +332,13 @@ export class TaskRuntime {
       }
       case 'undo': {
         const relocated = await this.#relocated()
-        const { merged = [] } = await copies.undoBackgroundWorkspace(this.#workspace, folder)
-        return { applied: false, ...(merged.length > 0 && { merged }), ...(relocated && { relocated }) }
+        const { merged = [], note } = await copies.undoBackgroundWorkspace(this.#workspace, folder)
+        return {
+          applied: false,
+          ...(merged.length > 0 && { merged }),
+          ...(note && { note }),
+          ...(relocated && { relocated }),
+        }
       }
       case 'process-input':
         await this.#processes.input(id, textOr(input.text, ''))

@@ -49,6 +49,11 @@ function nearestLock(root: string, stop = root) {
   }
 }
 
+/** Whether a file of this name holds the exact versions of a project's packages. */
+export const isLockfile = (name: string): boolean => LOCKS.some(([file]) => file === name)
+
+export const hasLockfile = (folder: string): boolean => LOCKS.some(([file]) => existsSync(join(folder, file)))
+
 /** Looks for lockfiles from `root` upward, as far as `stop`. */
 export function detectPackageManager(root: string, stop?: string): PackageManagerPlan {
   const named = textOr(readProjectJson(root, 'package.json').packageManager, '').split('@')[0]

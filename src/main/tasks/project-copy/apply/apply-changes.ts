@@ -7,11 +7,13 @@ import type { TaskWorkspace } from '../../contract/project-copies.ts'
 import { changedPaths, readPatch } from '../patch/read-patch.ts'
 import type { Patches } from '../patch/write-patch.ts'
 import type { WithProjectLock } from '../project-lock.ts'
-import { NothingAppliedError, WorkspaceConflictError } from '../refusals.ts'
+import { ChangesThereError, NothingAppliedError, WorkspaceConflictError } from '../refusals.ts'
 import { requireProject } from '../relocate.ts'
-import { conflictingHunks } from './conflicts.ts'
+import { conflictsIn } from './conflicts.ts'
+import { fitChanges } from './fit-changes.ts'
 import {
   appliedPatchOf,
+  isSameVersion,
   keptVersions,
   NotPutBackError,
   readVersions,
@@ -19,7 +21,8 @@ import {
   writeAll,
 } from './kept-versions.ts'
 import { openInApps, openInAppsLine } from './open-in-apps.ts'
-import { isBlank, literal, type Scratch, withScratch } from './scratch.ts'
+import { installsFor } from './packages-to-install.ts'
+import { isBlank, type Scratch, withScratch } from './scratch.ts'
 import { settleChange } from './settle-change.ts'
 import { threeWayUndo } from './three-way-undo.ts'
 
@@ -61,6 +64,18 @@ export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps)
     work: (scratch: Scratch) => Promise<Result>,
   ): Promise<Result> => withScratch(runGit, { project, folder: join(folder, '.apply'), patch }, work)
 
+  /** After an apply that was cut off once it had done its work. The user can undo it like any other. */
+  async function wasApplied(folder: string, patch: Buffer): Promise<boolean> {
+    const applied = await readFile(appliedPatchOf(folder)).catch(() => null)
+    return applied?.equals(patch) === true && (await keptVersions(folder).isComplete())
+  }
+
+  async function isAsApplied(project: string, folder: string, names: readonly string[]): Promise<boolean> {
+    for (const [name, version] of await readVersions(project, names))
+      if (!isSameVersion(version, (await keptVersions(folder).read(name)).after)) return false
+    return true
+  }
+
   async function applyUnlocked(workspace: TaskWorkspace, folder: string) {
     const { sourceRoot } = workspace
     const path = await patches.write(workspace, folder)
@@ -69,30 +84,40 @@ export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps)
       await copyFile(path, appliedPatchOf(folder))
       return { openIn: [] }
     }
-    const files = readPatch(patch)
-    const next = await scratchOf(workspace, folder, patch, async (scratch) => {
-      if (await scratch.fits(path)) return scratch.patched(path)
-      if (await scratch.fits('--reverse', path)) {
-        // An apply that was cut off had done its work. The user can undo it like any other.
-        const applied = await readFile(appliedPatchOf(folder)).catch(() => null)
-        if (applied?.equals(patch) && (await keptVersions(folder).isComplete())) return null
-        throw new NothingAppliedError('Not applied: your project has these changes already.')
-      }
-      const conflicts = await conflictingHunks(sourceRoot, files, (name) =>
-        scratch.fits(`--include=${literal(name)}`, path),
-      )
-      if (conflicts.length > 0) throw new WorkspaceConflictError(conflicts)
-      throw new NothingAppliedError('Not applied: the changes do not fit your project as it is now.')
-    })
-    if (!next) return { openIn: [] }
+    const names = changedPaths(readPatch(patch))
+    const isRepeated = await wasApplied(folder, patch)
+    if (isRepeated && (await isAsApplied(sourceRoot, folder, names))) return { openIn: [] }
+    // This can take seconds. What the user saves in these apps meanwhile must be a part of what is merged.
     const open = await openInApps(
       os,
-      [...next.keys()].map((name) => join(sourceRoot, name)),
+      names.map((name) => join(sourceRoot, name)),
     ).catch(() => [])
+    const fit = await fitChanges({ git: runGit, workspace, path, folder: join(folder, '.apply') })
+    if (fit.state === 'there') {
+      if (isRepeated) return { openIn: [] }
+      throw new ChangesThereError()
+    }
+    if (fit.state === 'clashes') {
+      if (fit.files.length > 0) throw new WorkspaceConflictError(await conflictsIn(sourceRoot, fit.files))
+      throw new NothingAppliedError('Not applied: the changes do not fit your project as it is now.')
+    }
+    const { before, after } = fit
     await copyFile(path, appliedPatchOf(folder))
-    await change('apply', sourceRoot, folder, next)
-    const note = openInAppsLine(open, sourceRoot)
-    return { openIn: [...new Set(open.map(({ file }) => file))], ...(note && { note }) }
+    await change('apply', sourceRoot, folder, after)
+    const changed = open.filter(({ file }) =>
+      [...after].some(
+        ([name, version]) =>
+          join(sourceRoot, name) === file && !isSameVersion(version, before.get(name) ?? null),
+      ),
+    )
+    const installs = installsFor(workspace, before, after)
+    const note = [
+      installs && `Its packages have changed: run ${installs}.`,
+      openInAppsLine(changed, sourceRoot),
+    ]
+      .filter(Boolean)
+      .join(' ')
+    return { openIn: [...new Set(changed.map(({ file }) => file))], ...(note && { note }) }
   }
 
   /** For a change that an earlier version of Jarn applied without keeping its files. */
@@ -103,7 +128,10 @@ export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps)
       throw new NothingAppliedError('Not undone: the saved changes could not be read.')
     })
 
-  async function undo(workspace: TaskWorkspace, folder: string): Promise<{ merged: string[] }> {
+  async function undo(
+    workspace: TaskWorkspace,
+    folder: string,
+  ): Promise<{ merged: string[]; note?: string }> {
     const { sourceRoot } = workspace
     const patch = await readFile(appliedPatchOf(folder))
     if (isBlank(patch)) return { merged: [] }
@@ -111,10 +139,15 @@ export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps)
     const { versions, merged } = (await kept.isComplete())
       ? await threeWayUndo(runGit, sourceRoot, folder, changedPaths(readPatch(patch)))
       : { versions: await reversed(workspace, folder, patch), merged: [] }
+    const before = await readVersions(sourceRoot, versions.keys())
     await change('undo', sourceRoot, folder, versions)
     await kept.clear()
     await keptVersions(folder, 'undo').clear()
-    return { merged }
+    const installs = installsFor(workspace, before, versions)
+    return {
+      merged,
+      ...(installs && { note: `If you have installed its new packages, run ${installs} again.` }),
+    }
   }
 
   const locked =

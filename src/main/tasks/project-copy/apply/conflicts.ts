@@ -32,21 +32,12 @@ const taskOf = ({ isBinary, hunks }: FilePatch): string =>
     ? BINARY
     : hunks.map(({ added }) => (added.length > 0 ? textOf(added) : '(lines removed)')).join('\n...\n')
 
-/** The files that don't apply by themselves, with both versions of the changed lines. */
-export async function conflictingHunks(
-  project: string,
-  files: readonly FilePatch[],
-  appliesAlone: (path: string) => Promise<boolean>,
-): Promise<ConflictFile[]> {
-  const conflicts: ConflictFile[] = []
-  for (const file of files.slice(0, FILES_MAX)) {
-    if (await appliesAlone(file.path)) continue
-    const yours = await yoursOf(project, file)
-    conflicts.push({
+/** Both versions of the changed lines, for the files that clash. */
+export const conflictsIn = (project: string, files: readonly FilePatch[]): Promise<ConflictFile[]> =>
+  Promise.all(
+    files.slice(0, FILES_MAX).map(async (file) => ({
       path: file.path,
-      yours: yours.slice(0, TEXT_MAX),
+      yours: (await yoursOf(project, file)).slice(0, TEXT_MAX),
       task: taskOf(file).slice(0, TEXT_MAX),
-    })
-  }
-  return conflicts
-}
+    })),
+  )

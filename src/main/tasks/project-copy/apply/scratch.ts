@@ -15,7 +15,7 @@ export const literal = (path: string): string => path.replace(/[\\*?[\]]/g, '\\$
 export const isBlank = (patch: Buffer): boolean => patch.toString('latin1').trim() === ''
 
 /** Git knows only whether a file can be run. */
-function withModeOf(own: Version, changed: Version): Version {
+export function withModeOf(own: Version, changed: Version): Version {
   if (!own || !changed || own.isLink || changed.isLink) return changed
   const isSame = ((own.mode & EXECUTABLE) === 0) === ((changed.mode & EXECUTABLE) === 0)
   const runs = changed.mode & EXECUTABLE ? (own.mode & READABLE) >> 2 : 0
@@ -33,6 +33,10 @@ async function inTheWay(root: string, path: string): Promise<string[]> {
 }
 
 export interface Scratch {
+  /** The project's version of a file. Undefined when a link or a file stands in the place of one of its folders. */
+  own(path: string): Version | undefined
+  /** Lets the patch meet this version of a file in place of the project's. */
+  replace(path: string, version: Version): Promise<void>
   /** Whether the patch fits. Rejects when that could not be checked. */
   fits(...args: string[]): Promise<boolean>
   /** Returns the project's files with the patch. The project stays as it is. */
@@ -57,14 +61,18 @@ export async function withScratch<Result>(
     await run('init', '--quiet', '--template=', `--object-format=${format}`)
     await keepFilesUnconverted(folder)
     const own = new Map<string, Version>()
+    const blocked = new Set<string>()
     for (const path of paths) {
       const blocking = await inTheWay(project, path)
+      if (blocking.length > 0) blocked.add(path)
       // A file behind a link is not the project's.
       own.set(path, blocking.length > 0 ? null : await readVersion(join(project, path)))
       for (const name of blocking) own.set(name, await readVersion(join(project, name)))
     }
     for (const [path, version] of own) if (version) await writeVersion(join(folder, path), version)
     return await work({
+      own: (path) => (blocked.has(path) ? undefined : (own.get(path) ?? null)),
+      replace: (path, version) => writeVersion(join(folder, path), version),
       async fits(...args) {
         try {
           await run('apply', '--check', ...args)

@@ -1,20 +1,9 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { GitError, type RunGit } from '../../../desktop/toolchain/git/run-git.ts'
+import type { RunGit } from '../../../desktop/toolchain/git/run-git.ts'
 import { NothingAppliedError } from '../refusals.ts'
-import { isSameVersion, keptVersions, readVersion, type Version, writeVersion } from './kept-versions.ts'
-
-/** The user's file without the task's change. Git merges the step from the task's version back to the earlier one. */
-async function mergedVersion(
-  git: RunGit,
-  scratch: string,
-  versions: { current: Version; task: Version; original: Version },
-): Promise<Version> {
-  for (const [name, version] of Object.entries(versions)) await writeVersion(join(scratch, name), version)
-  // Without "-p" the result goes into the first file, byte for byte.
-  await git(scratch, ['merge-file', '--quiet', 'current', 'task', 'original'])
-  return readVersion(join(scratch, 'current'))
-}
+import { isSameVersion, keptVersions, readVersion, type Version } from './kept-versions.ts'
+import { mergedWith } from './merge-version.ts'
 
 /**
  * What the changed files hold once the task's change is taken out and the user's later edits stay. `merged` names the
@@ -44,15 +33,17 @@ export async function threeWayUndo(
         throw new NothingAppliedError(
           `Not undone: ${path} was added, deleted or renamed since, so the task's change cannot be taken out safely. Nothing was changed.`,
         )
-      try {
-        versions.set(path, await mergedVersion(git, scratch, { current, task: after, original: before }))
-        merged.push(path)
-      } catch (error) {
-        if (!(error instanceof GitError)) throw error
+      const bytes = await mergedWith(git, scratch, {
+        current: current.bytes,
+        from: after.bytes,
+        to: before.bytes,
+      })
+      if (!bytes)
         throw new NothingAppliedError(
           `Not undone: you changed the same lines the task changed in ${path}, so taking the task's change out would also undo yours. Nothing was changed.`,
         )
-      }
+      versions.set(path, { ...current, bytes })
+      merged.push(path)
     }
     return { versions, merged }
   } finally {

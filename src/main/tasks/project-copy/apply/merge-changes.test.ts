@@ -1,0 +1,236 @@
+import { chmodSync, lstatSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { createRepository, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import { copiesFor, filesBelow } from '../copies.testing.ts'
+
+const lines = (...changed: [line: number, text: string][]): string => {
+  const all = Array.from({ length: 20 }, (_, at) => `line ${at + 1}`)
+  for (const [line, text] of changed) all[line - 1] = text
+  return `${all.join('\n')}\n`
+}
+const PICTURE = Buffer.from([0, 1, 2, 255, 0, 10, 13, 0])
+const MOVED = 'function price() {\n  a()\n  b()\n  return 1\n  c()\n  d()\n}\n'
+
+/** A task has changed files of the repository "shop". */
+async function changedBy(
+  files: Record<string, string | Buffer>,
+  task: (copy: string) => void,
+  options?: Parameters<typeof copiesFor>[1],
+) {
+  const home = tempFolder()
+  const folder = join(home, 'tasks/task-1')
+  mkdirSync(folder, { recursive: true })
+  const { root, git } = createRepository(home, 'shop', files)
+  const copies = copiesFor(home, options)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
+  task(workspace.path)
+  return {
+    home,
+    root,
+    git,
+    folder,
+    workspace,
+    copies,
+    apply: () => copies.applyBackgroundWorkspace(workspace, folder),
+    undo: () => copies.undoBackgroundWorkspace(workspace, folder),
+    note: () => copies.baseFreshness(workspace, folder),
+  }
+}
+
+it('merges a change with what the user has written next to it, and undoes it byte for byte', async () => {
+  const files = {
+    'a.txt': lines(),
+    'b.txt': lines(),
+    'old.txt': lines([1, 'a name']),
+    'run.sh': lines(),
+    'moved.ts': `${lines()}${MOVED}${lines()}`,
+  }
+  const { root, git, folder, apply, undo, note } = await changedBy(files, (copy) => {
+    writeFiles(copy, {
+      'a.txt': lines([7, 'task']),
+      'b.txt': lines([4, 'task']),
+      'old.txt': lines([1, 'a name'], [9, 'task']),
+      'run.sh': lines([9, 'task']),
+      'moved.ts': `${lines()}${MOVED.replace('1', '2')}${lines()}`,
+      'new.txt': 'task\n',
+    })
+    renameSync(join(copy, 'old.txt'), join(copy, 'new name.txt'))
+    chmodSync(join(copy, 'run.sh'), 0o755)
+  })
+  writeFiles(root, {
+    'a.txt': `mine\n${lines([5, 'mine'])}`,
+    'old.txt': lines([1, 'a name'], [7, 'mine']),
+    'run.sh': lines([7, 'mine']),
+    'moved.ts': `${MOVED}${lines()}${lines()}`,
+  })
+  chmodSync(join(root, 'run.sh'), 0o640)
+  git('commit', '-qam', 'Mine')
+  const before = filesBelow(root)
+  expect(await note()).toContain("the task's changes still apply cleanly")
+  expect(await apply()).toEqual({ openIn: [] })
+  const applied = {
+    'a.txt': `mine\n${lines([5, 'mine'], [7, 'task'])}`,
+    'b.txt': lines([4, 'task']),
+    'moved.ts': `${MOVED.replace('1', '2')}${lines()}${lines()}`,
+    'new name.txt': lines([1, 'a name'], [7, 'mine'], [9, 'task']),
+    'new.txt': 'task\n',
+    'run.sh': lines([7, 'mine'], [9, 'task']),
+  }
+  expect(filesBelow(root)).toEqual(applied)
+  expect(lstatSync(join(root, 'run.sh')).mode & 0o777).toBe(0o750)
+  expect(await note()).toBe('')
+
+  // Jarn ended before it noted that the changes are applied.
+  expect(await apply()).toEqual({ openIn: [] })
+  expect(filesBelow(root)).toEqual(applied)
+  writeFiles(root, { 'b.txt': lines([4, 'task'], [18, 'later']) })
+  expect(await apply()).toEqual({ openIn: [] })
+  expect(await undo()).toEqual({ merged: ['b.txt'] })
+  expect(filesBelow(root)).toEqual({ ...before, 'b.txt': lines([18, 'later']) })
+  expect(Object.keys(filesBelow(folder)).filter((path) => /^\.(?:apply|base)/.test(path))).toEqual([])
+})
+
+it('applies the rest once the user has taken over what clashed, and nothing when that is all', async () => {
+  const files = { 'a.txt': lines(), 'b.txt': lines(), 'gone.txt': lines(), 'logo.png': PICTURE }
+  const { root, git, apply, undo, note } = await changedBy(files, (copy) => {
+    writeFiles(copy, { 'a.txt': lines([4, 'task']), 'b.txt': lines([4, 'task']), 'logo.png': 'new\0' })
+    rmSync(join(copy, 'gone.txt'))
+  })
+  writeFiles(root, { 'a.txt': lines([4, 'mine'], [5, 'mine']) })
+  git('commit', '-qam', 'Mine')
+  expect(await note()).toContain('no longer apply cleanly')
+  await expect(apply()).rejects.toMatchObject({ files: [{ path: 'a.txt', task: 'task' }] })
+
+  writeFiles(root, { 'a.txt': lines([2, 'mine'], [4, 'task']), 'logo.png': 'new\0' })
+  rmSync(join(root, 'gone.txt'))
+  const before = filesBelow(root)
+  await apply()
+  expect(filesBelow(root)).toEqual({ ...before, 'b.txt': lines([4, 'task']) })
+  await undo()
+  expect(filesBelow(root)).toEqual(before)
+
+  writeFiles(root, { 'b.txt': lines([2, 'mine'], [4, 'task']) })
+  await expect(apply()).rejects.toThrow('Not applied: your project has these changes already.')
+})
+
+it.each<[what: string, mine: (root: string) => void, clash: string]>([
+  ['the same line', (root) => writeFiles(root, { 'a.txt': lines([7, 'mine']) }), 'a.txt'],
+  ['the next line', (root) => writeFiles(root, { 'a.txt': lines([8, 'mine']) }), 'a.txt'],
+  ['the line ends', (root) => writeFiles(root, { 'a.txt': lines().replaceAll('\n', '\r\n') }), 'a.txt'],
+  ['a picture', (root) => writeFiles(root, { 'logo.png': Buffer.concat([PICTURE, PICTURE]) }), 'logo.png'],
+  ['a file by deleting it', (root) => rmSync(join(root, 'a.txt')), 'a.txt'],
+  [
+    'a file that the task deleted',
+    (root) => writeFiles(root, { 'docs/gone.txt': 'mine\n' }),
+    'docs/gone.txt',
+  ],
+  ['a file that the task added', (root) => writeFiles(root, { 'new.txt': 'mine\n' }), 'new.txt'],
+  [
+    'a folder into a link',
+    (root) => {
+      renameSync(join(root, 'docs'), join(root, '../elsewhere'))
+      symlinkSync('../elsewhere', join(root, 'docs'))
+    },
+    'docs/gone.txt',
+  ],
+  [
+    'a folder into a file',
+    (root) => {
+      rmSync(join(root, 'docs'), { recursive: true })
+      writeFileSync(join(root, 'docs'), 'mine\n')
+    },
+    'docs/gone.txt',
+  ],
+])('writes nothing when the user has changed %s', async (_what, mine, clash) => {
+  const files = { 'a.txt': lines(), 'b.txt': lines(), 'docs/gone.txt': lines(), 'logo.png': PICTURE }
+  const { home, root, apply } = await changedBy(files, (copy) => {
+    writeFiles(copy, {
+      'a.txt': lines([7, 'task']),
+      'b.txt': lines([7, 'task']),
+      'new.txt': 'task\n',
+      'logo.png': 'new\0',
+    })
+    rmSync(join(copy, 'docs/gone.txt'))
+  })
+  // This alone would merge.
+  writeFiles(root, { 'b.txt': lines([5, 'mine']) })
+  mine(root)
+  const before = filesBelow(home)
+  await expect(apply()).rejects.toMatchObject({ name: 'WorkspaceConflictError', files: [{ path: clash }] })
+  const after = filesBelow(home)
+  delete after['tasks/task-1/changes.patch']
+  expect(after).toEqual(before)
+})
+
+it('keeps what the user saves while Jarn looks for the apps that have a file open', async () => {
+  let root = ''
+  const project = await changedBy(
+    { 'a.txt': lines() },
+    (copy) => writeFiles(copy, { 'a.txt': lines([4, 'task']) }),
+    { beforeLsof: () => writeFiles(root, { 'a.txt': lines([12, 'saved']) }) },
+  )
+  root = project.root
+  await project.apply()
+  expect(filesBelow(root)).toEqual({ 'a.txt': lines([4, 'task'], [12, 'saved']) })
+})
+
+const manifest = (fields: object) =>
+  `${JSON.stringify({ name: 'shop', version: '1.0.0', ...fields }, null, 2)}\n`
+const locked = (version: string, left: string) =>
+  JSON.stringify({
+    version,
+    packages: { '': { version, license: 'MIT' }, 'node_modules/left': { version: left } },
+  })
+const BEFORE = {
+  'package.json': manifest({ dependencies: { left: '1.0.0' } }),
+  'package-lock.json': locked('1.0.0', '1.0.0'),
+  'packages/web/package.json': manifest({}),
+  'site/package.json': manifest({}),
+  'site/yarn.lock': 'left@1\n',
+}
+
+it.each<[what: string, change: Record<string, string>, installed: string, places: string]>([
+  [
+    'a dependency',
+    { 'package.json': manifest({ dependencies: { left: '2.0.0' } }) },
+    '',
+    '`npm install` in shop',
+  ],
+  ['only a lockfile', { 'package-lock.json': locked('1.0.0', '1.0.1') }, '', '`npm install` in shop'],
+  [
+    'a package of the project',
+    { 'packages/web/package.json': manifest({ devDependencies: { left: '1' } }) },
+    '',
+    '`npm install` in shop',
+  ],
+  ['a project inside', { 'site/yarn.lock': 'left@2\n' }, 'site', '`yarn install` in shop/site'],
+  [
+    'a script',
+    { 'package.json': manifest({ dependencies: { left: '1.0.0' }, scripts: { go: 'x' } }) },
+    '',
+    '',
+  ],
+  [
+    "the project's own version",
+    {
+      'package.json': manifest({ version: '1.1.0', dependencies: { left: '1.0.0' } }),
+      'package-lock.json': locked('1.1.0', '1.0.0'),
+    },
+    '',
+    '',
+  ],
+  ['a dependency of a project without packages', { 'package-lock.json': locked('1.0.0', '2') }, 'no', ''],
+])('says what to install after an apply and an undo of %s', async (_what, change, installed, places) => {
+  const { root, apply, undo } = await changedBy(BEFORE, (copy) => writeFiles(copy, change))
+  if (installed !== 'no') mkdirSync(join(root, installed, 'node_modules'), { recursive: true })
+  expect(await apply()).toEqual({
+    openIn: [],
+    ...(places && { note: `Its packages have changed: run ${places}.` }),
+  })
+  expect(await undo()).toEqual({
+    merged: [],
+    ...(places && { note: `If you have installed its new packages, run ${places} again.` }),
+  })
+})
