@@ -410,8 +410,9 @@ it('reads the messages with one person, wherever their text is', async () => {
     { from: 'Mara Lindqvist', text: 'The keys are under the blue pot', at: '2026-09-24T10:01:00' },
   ]
   for (const person of ['Mara', MARA, '07700 900123'])
-    expect((await run('messages_recent', { person })).messages).toEqual(expected)
-  const { messages } = await run('messages_recent', { limit: 2 })
+    expect(await run('messages_recent', { person })).toMatchObject({ messages: expected, truncated: false })
+  const { messages, truncated } = await run('messages_recent', { limit: 2 })
+  expect(truncated).toBe(true)
   expect(messages).toMatchObject([
     { text: 'See you all there 🌿' },
     { from: '+15550100199', text: 'x'.repeat(300) },

@@ -66,16 +66,16 @@ export function createRecentMessages(home: string, runScript: RunScript): Op {
     const nameOf = (address: string) =>
       people.find((each) => addressesOf(each).some((own) => isSameAddress(own, address)))?.name ?? address
 
+    const max = numberOr(limit, MAX_MESSAGES)
     const rows = await withMessages(home, (query) => {
-      const max = numberOr(limit, MAX_MESSAGES)
-      if (!person) return query(messagesQuery('TRUE'), from, max)
+      if (!person) return query(messagesQuery('TRUE'), from, max + 1)
       const handles = query('SELECT ROWID AS row, id FROM handle').flatMap(({ row, id }) =>
         wanted.some((address) => isSameAddress(address, String(id))) ? Number(row) : [],
       )
-      return query(messagesQuery(withPerson(handles)), from, max)
+      return query(messagesQuery(withPerson(handles)), from, max + 1)
     })
     return {
-      messages: rows.map(({ text, body, isMine, at, sender, style, chat, name }) => {
+      messages: rows.slice(0, max).map(({ text, body, isMine, at, sender, style, chat, name }) => {
         const isGroup = style !== null && style !== TWO_PEOPLE
         return {
           from: isMine ? 'me' : nameOf(textOr(sender, 'unknown')),
@@ -85,6 +85,7 @@ export function createRecentMessages(home: string, runScript: RunScript): Op {
           at: timeText(Number(at)),
         }
       }),
+      truncated: rows.length > max,
     }
   }
 }
