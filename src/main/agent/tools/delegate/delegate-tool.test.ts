@@ -396,6 +396,18 @@ it.each([
   expect(holdUnordered).toHaveBeenCalledWith({ does: 'repeat', text, reminds })
 })
 
+it.each([
+  [
+    'Say how much the user spent on trains in December 2026. Change no file.',
+    'Say how much the user spent on trains in December 2026.',
+  ],
+  ['Check. Run all tests of the shop.', undefined],
+])('calls the work of the brief "%s" %j', async (text, title) => {
+  const { startTask, receipt } = run({}, { text })
+  await receipt
+  expect(startTask.mock.calls[0]![0].title).toBe(title)
+})
+
 it('passes on what the worker is to read and where the result goes', async () => {
   const { startTask, receipt } = run({
     cwd: 'web-shop',

@@ -3,6 +3,8 @@ import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import { sentencesOf } from '../../../../shared/speech/sentences.ts'
+import { wordCount } from '../../../../shared/speech/word-count.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import type { BackgroundTask, TaskSource } from '../../../../shared/tasks/task.ts'
@@ -28,6 +30,7 @@ import { createWorkChanges, type WorkAction, type WorkChangesDeps } from './work
 
 const KNOWN_MAX = 8000
 const QUESTION_MAX = 300
+const TITLE_MIN_WORDS = 3
 /** A crew that can't start at all is refused sooner. */
 const CREW_REFUSAL_MS = 2000
 
@@ -61,6 +64,12 @@ const failure = (error: string, out: string): ToolReceipt => ({
   out,
   data: { task_state: 'none' },
 })
+
+/** The first sentence of a brief has its goal. Undefined for one such as "Fix it." */
+function goalSentence(brief: string): string | undefined {
+  const [first = ''] = sentencesOf(brief)
+  return wordCount(first) >= TITLE_MIN_WORDS ? first : undefined
+}
 
 /** Hands work to a background task. The worker asks the user itself before it does anything that needs a yes. */
 export function delegateTool(deps: DelegateDeps): LoopTool {
@@ -399,12 +408,14 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       ]
         .filter(Boolean)
         .join('\n\n')
+      const title = goalSentence(brief)
       try {
         if (step.action === 'parallel') return await startSeveral(projectPath, goal)
         return await start({
           kind: 'agent-task',
           projectPath,
           goal,
+          ...(title && { title }),
           askId,
           trigger: 'delegate',
           ...(step.action === 'add' && { continues: true }),
