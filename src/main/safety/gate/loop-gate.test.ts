@@ -186,12 +186,16 @@ it.each<[string, Partial<LoopGateInput>[], Record<string, string[]>, object?]>([
     'a text was typed',
     [],
     {
-      deny: ['Register', 'Confirm', 'Apply', 'Create account', 'Bestätigen'],
-      confirm: ['Continue'],
+      deny: [
+        ...['Register', 'Confirm', 'Apply', 'Finish', 'Create account', 'Bestätigen'],
+        ...['Confirm and register', 'Register to continue'],
+      ],
+      confirm: ['Continue', 'Confirm date', 'Confirm address', 'Datum bestätigen'],
       allow: ['Yes', 'Choose date', 'Add row', 'Upload photo', 'Next', 'Save draft', 'Accept cookies'],
     },
   ],
   ['the next page was opened', [press('Continue')], { deny: ['Register'], allow: ['Yes'] }],
+  ['a date was confirmed', [press('Confirm date')], { deny: ['Finish'], confirm: ['Confirm date'] }],
   ['an address was looked up', [press('Find address'), press('Yes')], { deny: ['Register'] }, NEXT_PAGE],
   ['the text was searched for', [press('Search')], { allow: ['Register', 'Apply'] }, NEXT_PAGE],
   ['the text stands on another site', [], { allow: ['Continue', 'Register'] }, { url_host: 'b.example' }],

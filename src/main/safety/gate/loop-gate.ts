@@ -11,7 +11,7 @@ import type { Outflow } from '../outflow/outflow.ts'
 import { actRequest, type LoopGateAct, type LoopGateInput, type StepFacts } from './act-request.ts'
 import type { Commit, EffectLedger } from './effect-ledger.ts'
 import { recipientOf } from './facts/destination.ts'
-import { mayEndForm, turnsPage } from './facts/form-buttons.ts'
+import { confirmsPart, mayEndForm, turnsPage } from './facts/form-buttons.ts'
 import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
 import { confirmQuestionOf, removedItem } from './rules/confirm-question.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
@@ -117,6 +117,10 @@ function acceptForm(act: LoopGateAct): void {
   act.asked_form = undefined
 }
 
+/** In a form that is not to be submitted, "Confirm date" sends nothing yet, and a form may have several. */
+const completesPart = ({ stop_before }: StepFacts, label?: string) =>
+  stop_before === 'submit' && confirmsPart(label)
+
 export type LoopGate = ReturnType<typeof createLoopGate>
 
 /** Judges each action of the running computer step. One step is open at a time. */
@@ -153,9 +157,10 @@ export function createLoopGate(deps: LoopGateDeps) {
     // The next page of a form still sends what was typed on the one before.
     const hasNextPage = turnsPage(commit.label)
     const mayStillOrder = hasNextPage && act.stop_before === 'money'
-    Object.assign(act, { ...spent, unsent: row, filled: mayStillOrder })
+    const isPart = completesPart(act, commit.label)
+    Object.assign(act, { ...spent, unsent: row, filled: isPart ? act.filled : mayStillOrder })
     act.commits++
-    if (!hasNextPage) unsentTexts.sent()
+    if (!hasNextPage && !isPart) unsentTexts.sent()
   }
 
   /** Stands beside the rules of `decide`, which do not know what the ask has read. */
@@ -233,7 +238,8 @@ export function createLoopGate(deps: LoopGateDeps) {
       : undefined
     request.reversible = effect === 'read' || effect === 'change'
     // A repeated deletion may mean the next item.
-    request.ledger_has = commit && effect !== 'delete' && !turnsPage(commit.label) && ledger.has(commit)
+    const mayRepeat = turnsPage(commit?.label) || completesPart(act, commit?.label)
+    request.ledger_has = commit && effect !== 'delete' && !mayRepeat && ledger.has(commit)
     if (commit && (await isApproved(act, input, request)))
       user_said.approved = [...user_said.approved, { effect: commit.effect }]
 

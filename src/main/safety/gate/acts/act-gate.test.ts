@@ -388,6 +388,22 @@ describe('a send to Mara in a window whose title names nobody', () => {
   })
 })
 
+it.each([
+  [[['tab', 'Write to Dune House']], 'Should I delete or remove "Delete"?'],
+  [[['row', 'Ideas']], 'Should I delete or remove "Ideas"?'],
+  [
+    [
+      ['tab', 'Mail'],
+      ['row', 'Inbox'],
+    ],
+    'Should I delete or remove "Delete"?',
+  ],
+] as const)('with %j selected, asks before "Delete": %s', async (selected, question) => {
+  const rows = selected.map(([tag, label]) => ({ ...row(tag, label), ax: { selected: true } }))
+  const { press } = setUp({ plan_effect: 'delete' }, { readWindowRows: async () => rows })
+  expect(await press('Delete')).toMatchObject({ question })
+})
+
 describe('a mail on a page whose title names nobody', () => {
   const TOMAS = {
     kind: 'person',

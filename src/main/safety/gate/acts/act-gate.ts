@@ -127,7 +127,8 @@ export function createActGate(deps: ActGateDeps) {
         recipient: url_host ? '' : messageRecipient(rows, window, front.name),
         text: openDraft(rows, focus),
         fields: openTexts(rows, focus),
-        item: selected.length === 1 ? selected[0]!.label : '',
+        // A browser's tab is selected whatever its page deletes.
+        item: selected.length === 1 && selected[0]!.tag !== 'tab' ? selected[0]!.label : '',
       }
     }
     let about: ReturnType<typeof readAbout> | undefined

@@ -1,5 +1,7 @@
 // Buttons that may send or order what a form holds. Where no text waits to be sent, they only open a form or turn a page.
 
+import { onlyWordsOf, wordsOf } from '../../../../shared/safety/press/label-words.ts'
+
 /** German and Dutch name the object first: "Konto erstellen". */
 const labels = (first: readonly string[], last: string) =>
   new RegExp(`^(?:${first.join('|')})(?!\\p{L})|(?<!\\p{L})(?:${last})[\\s.!…>→]*$`, 'iu')
@@ -46,5 +48,16 @@ export const turnsPage = (label = ''): boolean => TURNS_PAGE.test(label)
 /** "Book" or "Book a table", but not "Book reviews". */
 export const books = (label = ''): boolean => BOOKS.test(label)
 export const signsUp = (label = ''): boolean => SIGNS_UP.test(label)
+
+const CONFIRMS = wordsOf('confirm')
+const ONLY_CONFIRMS = onlyWordsOf('confirm')
+const wordsIn = (label: string) => label.match(/[\p{L}\p{M}]+/gu) ?? []
+
+/** "Confirm date" and "Datum bestätigen" name a part of the form. "Confirm" and "Confirm and register" may send it. */
+export const confirmsPart = (label = ''): boolean =>
+  CONFIRMS.test(label) &&
+  wordsIn(label).some((word) => !ONLY_CONFIRMS.test(word)) &&
+  !wordsIn(label).some((word) => !CONFIRMS.test(word) && mayEndForm(word))
+
 export const mayEndForm = (label = ''): boolean =>
   [TURNS_PAGE, SIGNS_UP, ENDS_FORM, LEADS_TO_ORDER].some((pattern) => pattern.test(label))

@@ -10,6 +10,7 @@ const rowsOf = (...lines: (string | string[])[]) =>
       bbox: { x: 100 * x, y: 30 * y, w: 80, h: 20 },
     })),
   )
+const CANCELLING = 'If you cancel less than a day before, or do not come, we charge £10 for each guest.'
 const QUESTION = 'Should I complete "Place order"? This may charge or move money.'
 
 it.each([
@@ -27,6 +28,14 @@ it.each([
   [rowsOf('Pay in 4: $11.25', 'Total: $45'), ': $45 at'],
   [rowsOf('Lamp € 68', 'Blanket € 95'), ' at'],
   [rowsOf('The Harbour room', '€ 95 a night', 'Two guests'), ': € 95 a night at'],
+  [rowsOf(CANCELLING), ' at'],
+  [rowsOf(CANCELLING, 'Table fee £10'), ': Table fee £10 at'],
+  [[...rowsOf('Your room'), { ...rowsOf('Free cancellation: + £9')[0]!, tag: 'radio', value: '0' }], ' at'],
+  [[...rowsOf('Delivery £4'), { ...rowsOf('Standard delivery £4')[0]!, tag: 'radio', value: '1' }], ' at'],
+  [
+    [...rowsOf('Delivery', 'Total £4'), { ...rowsOf('Express £9')[0]!, tag: 'checkbox', value: '0' }],
+    ': £4 at',
+  ],
 ])('names the amount that is due in window %#', (rows, told) => {
   const window = { rows, app: 'Safari', url: 'https://www.larkspur.example/basket' }
   expect(withPayment(QUESTION, window)).toBe(

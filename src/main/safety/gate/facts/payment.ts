@@ -4,6 +4,7 @@ import { TOTAL, wordsOf } from '../../../../shared/safety/press/label-words.ts'
 import { wordCount } from '../../../../shared/speech/word-count.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
+import { toggleStateOf } from '../../../desktop/accessibility/row-state.ts'
 import { isBrowserApp } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 
 /** A longer text that speaks of a total is no line of a bill. */
@@ -85,9 +86,11 @@ function amountToPay(given: readonly Row[], asked: string): string | undefined {
   const amounts = rows.flatMap(({ label }) => amountsIn(label))
   const [only, ...others] = new Set(amounts.filter((each) => !sums.some(({ amount }) => amount === each)))
   if (!only || others.length > 0) return undefined
-  // "€ 95 a night" is not what the whole stay costs.
-  const line = oneLine(rows.find(({ label }) => amountsIn(label).includes(only))?.label ?? '')
-  return line && line.length <= TOTAL_LABEL_MAX ? line : only
+  const places = rows.filter(({ label }) => amountsIn(label).includes(only))
+  // The price of a choice is not that of the order, and may not even be chosen.
+  if (places.some(toggleStateOf)) return undefined
+  // "€ 95 a night" is not what the whole stay costs. A long text may name what a cancellation costs.
+  return places.map(({ label }) => oneLine(label)).find((line) => line.length <= TOTAL_LABEL_MAX)
 }
 
 /** The same for the text of a page, of which each line is one row. Undefined when the button says the amount itself. */

@@ -91,6 +91,14 @@ export function confirmQuestionOf(
     const question = `Should I send this to ${nameInQuestion(about.destination)}? I can't see who it goes to.`
     return withSentText(question, about.text)
   }
+  // Who has ruled out a submission would say no to one.
+  if (why === 'ruled_out' && name) {
+    const site = nameInQuestion(about.destination)
+    return withSentText(
+      `Should I proceed with "${name}"? It may submit this${site && ` to ${site}`}.`,
+      about.text,
+    )
+  }
   switch (rules.includes('P7') ? 'grant' : effect) {
     case 'grant':
       return name ? `Should I allow "${name}"?` : 'Should I grant this permission?'

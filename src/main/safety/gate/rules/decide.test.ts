@@ -7,6 +7,11 @@ const grant = { id: 'g', classId: 'c', effect: 'send', maxRung: 2, grantedAt: ''
 const approved = { user_said: { approved: [{ effect: 'send' }, { effect: 'money' }] } } as const
 const fromPage = { destination: { id: 'a@b.example', from: 'read' } } as const
 const toMara = { ...grant, destination: 'Mara Lind', app: 'Chat' }
+const pressedInForm = (label: string): Partial<GateRequest> => ({
+  effect: 'publish',
+  control: { role: 'AXButton', label },
+  user_said: { stop_before: 'submit', approved: [] },
+})
 const inChat = (conversation?: string) => ({
   host: { app: 'Chat' },
   destination: { id: 'app:Chat' },
@@ -21,6 +26,8 @@ it.each<[string, Partial<GateRequest>]>([
   ['deny wrong_destination P2', { ...approved, destination: { expect: 'ann@a.example', observed: 'Bob' } }],
   ['deny user_said_stop P4', { effect: 'publish', user_said: { stop_before: 'send', approved: [] } }],
   ['confirm commit P1', { user_said: { stop_before: 'delete', approved: [] } }],
+  ['confirm ruled_out P4,P1', pressedInForm('Confirm date')],
+  ['deny user_said_stop P4', pressedInForm('Confirm booking')],
   ['deny secret_content P6', { effect: 'change', content: { looks_like_secret: true, from: 'read' } }],
   ['allow approved P1', { ...approved, content: { looks_like_secret: true, from: 'user' } }],
   ['deny already_done P1', { ...approved, effect: 'money', ledger_has: true }],
@@ -106,4 +113,11 @@ it.each([
   ['', 'Should I delete this item?'],
 ])('asks about a press of "%s": %s', (label, question) => {
   expect(confirmQuestionOf({ effect: 'delete', rules: [], why: 'commit' }, { label })).toBe(question)
+})
+
+it('names the button where the user has ruled out to submit the form', () => {
+  const ask = { effect: 'publish', rules: ['P4', 'P1'], why: 'ruled_out' } as const
+  expect(confirmQuestionOf(ask, { label: 'Continue', destination: 'club.example' })).toBe(
+    'Should I proceed with "Continue"? It may submit this to club.example.',
+  )
 })

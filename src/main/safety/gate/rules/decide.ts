@@ -2,7 +2,7 @@ import type { StopBefore } from '../../../../shared/loop/plan/vocabulary.ts'
 import { isStandingGrantAllowed, type StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
 import { destinationMismatch } from '../facts/destination.ts'
-import { turnsPage } from '../facts/form-buttons.ts'
+import { confirmsPart, turnsPage } from '../facts/form-buttons.ts'
 import { type GateEffect, isCommitEffect } from '../facts/vocabulary.ts'
 import { destinationKey, type GateDecision, type GateRequest, type Verdict } from './request.ts'
 
@@ -24,11 +24,11 @@ function isRuledOut({ effect, effect_from, user_said: { stop_before: stop } }: G
 const coversDestination = (approved: string | undefined, { destination }: GateRequest) =>
   !approved || approved.toLowerCase() === destinationKey(destination)?.toLowerCase()
 
-/** In a long form "Continue" leads to the next page, where "Continue and send" does more. */
+/** "Continue" leads to the next page of a long form, and "Confirm date" completes a part. "Continue and send" does more. */
 const mayTurnPage = ({ act, control: { label = '', role } = {}, user_said }: GateRequest) =>
   act === 'click' &&
   user_said.stop_before === 'submit' &&
-  turnsPage(label) &&
+  (turnsPage(label) || confirmsPart(label)) &&
   !isSerious(pressEffect({ label, tag: role }))
 
 /** Shops lead on to the site of a payment service, and clubs to a form at another site. The user is asked about each. */
