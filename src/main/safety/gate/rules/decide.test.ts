@@ -116,7 +116,7 @@ it.each([
 })
 
 it('names the button where the user has ruled out to submit the form', () => {
-  const ask = { effect: 'publish', rules: ['P4', 'P1'], why: 'ruled_out' } as const
+  const ask = { effect: 'publish' as const, rules: ['P4'], why: 'ruled_out' }
   expect(confirmQuestionOf(ask, { label: 'Continue', destination: 'club.example' })).toBe(
     'Should I proceed with "Continue"? It may submit this to club.example.',
   )
