@@ -140,6 +140,34 @@ it('mends a test while the user types elsewhere, asks, and changes the project o
   await soon(totals).toBe(BUG)
 })
 
+it('puts new versions beside a script that the user has added meanwhile, and says what to install', async () => {
+  const manifest = (version: string, scripts: object = {}) =>
+    JSON.stringify(
+      { name: 'till', scripts: { test: 'node .', ...scripts }, dependencies: { oven: version } },
+      null,
+      2,
+    )
+  const till = repository('till', { 'package.json': manifest('1.0.0') })
+  mkdirSync(join(till, 'node_modules/oven'), { recursive: true })
+  const goal = 'Update the dependencies of till'
+  const input = { path: 'package.json', content: manifest('2.0.0') }
+  jarn.model.queue(
+    { kind: 'worker', calls: [{ name: 'write_file', input }] },
+    { kind: 'worker', text: 'The oven is up to date.\n[done]' },
+  )
+  const { id } = await start(till, goal)
+  await soon(() => statusOf(goal)).toBe('completed')
+
+  const mine = manifest('1.0.0', { dev: 'node . --watch' })
+  writeFileSync(join(till, 'package.json'), mine)
+  await jarn.run('island.html', `jarnIsland.controlBackgroundTask('${id}', 'apply', {})`)
+  const now = () => readFileSync(join(till, 'package.json'), 'utf8')
+  expect(now()).toBe(manifest('2.0.0', { dev: 'node . --watch' }))
+  await untilShown(goal, 'run `npm install` in till.')
+  await pressInTask(goal, 'Undo the changes')
+  await soon(now).toBe(mine)
+})
+
 it('runs one task at a time in a folder, and goes on after a crash once the user has checked the result', async () => {
   const [first, second] = ['Run node hang.js', 'Read hang.js']
   const folder = repository('billing', { 'hang.js': HANGS_ONCE })
