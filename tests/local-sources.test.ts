@@ -297,6 +297,40 @@ it('finds and reads mails, also without the index of Mail, and leaves a draft to
   expect(draftsIn(jarn.home)).toEqual([
     { to: 'tom@haines.example', subject: 'Late', body: "I'm late.\r\nSee you soon" },
   ])
+
+  const reply = wireStep({
+    id: 'reply',
+    tool: 'service',
+    target: write.tool,
+    input: JSON.stringify({ ...draft, subject: 'Ill' }),
+    effect: 'change',
+    say: 'Replying to Tom',
+  })
+  jarn.model.queue({
+    json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [reply] }),
+  })
+  const replySaid = "Reply to Tom that I'm ill"
+  await jarn.ask(replySaid)
+  await soon(jarn.island).toContain('Ill')
+  await jarn.press('Yes', 'island.html')
+  await jarn.untilEnded(replySaid)
+  await soon(jarn.island).toContain('Opened a mail for you to send.')
+})
+
+it('tells the planner that the changes of Calendar are off, and that Contacts has none', async () => {
+  async function search(text: string) {
+    const step = wireStep({ id: 'find', tool: 'tools_search', text })
+    const interpretation = emptyInterpretation('answer', 'answer')
+    jarn.model.queue(
+      { json: wirePlan({ interpretation, steps: [step], next: 'continue' }) },
+      answerWith('Turn them on first.'),
+    )
+    await jarn.ask(text)
+    await jarn.untilEnded(text)
+    return entriesOf(loggedAsk(jarn.userData, text), 'step')[0]?.result.out
+  }
+  expect(await search('Create an event in Calendar')).toContain('until the user turns them on in Connections')
+  expect(await search('Add a person to Contacts')).toContain('Contacts is connected READ-ONLY here')
 })
 
 it('plays a playlist without a question, and tells how long a way takes', async () => {

@@ -96,6 +96,17 @@ it('says of a mail that it only opened that the user has to send it', async () =
   await stepsOf('Email Ada that Thursday works')
   await soon(jarn.island).toContain('Opened a mail for you to send')
   expect(draftsIn(jarn.home)).toMatchObject([{}])
+
+  const { json: answer } = answerWith('The ferry leaves at ten.')
+  const mail = wireStep({
+    id: 'mail',
+    tool: 'open',
+    target: 'mailto:ada@okafor.example',
+    say: 'Emailing Ada',
+  })
+  jarn.model.queue({ json: { ...answer, steps: [mail, ...answer.steps] } })
+  await stepsOf('When does the ferry leave? And start a mail to Ada')
+  await soon(jarn.island).toMatch(/The ferry leaves at ten\.\s+Opened a mail for you to send/)
 })
 
 it("opens a pane of the system's settings", async () => {
