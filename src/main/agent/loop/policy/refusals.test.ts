@@ -57,6 +57,18 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
   ],
   ['giving up after a failure', [failed(click())], [answer], 'untried_routes'],
   ['asking which one after several fit', [failed(loopStep('projects'), 'ambiguous')], [answer], undefined],
+  [
+    'asking which of several agents is meant',
+    [failed(loopStep('session'), 'needs_name')],
+    [answer],
+    undefined,
+  ],
+  [
+    'asking after an agent got nothing',
+    [failed(loopStep('session'), 'not_sent')],
+    [answer],
+    'untried_routes',
+  ],
   ['a better answer after a failed one', [failed(answer, 'not_an_answer')], [answer], undefined],
   ['a repeat with the effect that was too low', [failed(click(), 'held')], [click()], 'same_effect'],
   [

@@ -36,6 +36,7 @@ const INTERRUPTIONS = [
   'needs_user',
   'awaiting_choice',
   'ambiguous',
+  'needs_name',
   'asks_to_close',
   NEEDS_SIGN_IN,
 ]

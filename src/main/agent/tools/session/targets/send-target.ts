@@ -121,7 +121,7 @@ function checkName({ id, kind }: SessionRow, name: string, rows: readonly Sessio
       : mismatch(`"${name}" fits ${describe(rows, [match.id])}, not ${describe(rows, [id])}; nothing sent`)
   if (match.kind === 'ambiguous') {
     const candidates = describe(rows, match.ids)
-    return mismatch(
+    return needsName(
       match.ids.includes(id)
         ? `"${name}" fits several: ${candidates}; ask which`
         : `"${name}" fits several, not ${id}: ${candidates}; ask which`,

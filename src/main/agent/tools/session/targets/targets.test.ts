@@ -126,6 +126,13 @@ it.each([
   expect(check.ok || check.out).toEqual(expected === true ? true : expect.stringContaining(expected))
 })
 
+it('wants to be told which session is meant when a name fits several', () => {
+  const second = { ...shop, id: 's6' }
+  const send = (id: string) =>
+    sendTargetCheck(id, 'shop', [shop, second, blog], { said: 'tell shop to run', talkedAbout: [] })
+  expect([send('s1'), send('s2')]).toMatchObject([{ error: 'needs_name' }, { error: 'needs_name' }])
+})
+
 it.each([
   [{ cwd: '~/code/blog' }, [shop, blog], { kind: 'one', id: 's2' }],
   [
