@@ -29,11 +29,15 @@ const output: string[] = ['Claude Code v2.1.358', '']
 /** What stands in place of the input line, such as a question with its options. */
 let choice: string[] | null = null
 let [input, footer] = ['', '? for shortcuts']
+/** What Control+S has put aside. It comes back after the next message. */
+let aside = ''
+/** Stands in an empty line after the first answer, and looks like typed text there. */
+let suggestion = ''
 let nextKey: ((key: string) => void) | undefined
 const queued: string[] = []
 
 function draw(): void {
-  const bottom = choice ?? [RULE, `❯ ${input.replaceAll('\n', '\n  ')}`, RULE, `  ${footer}`]
+  const bottom = choice ?? [RULE, `❯ ${(input || suggestion).replaceAll('\n', '\n  ')}`, RULE, `  ${footer}`]
   const lines = [...output.slice(-14), ...bottom]
   process.stdout.write(`\x1b[2J\x1b[H${lines.join('\r\n')}`)
 }
@@ -101,6 +105,7 @@ async function take(prompt: string): Promise<void> {
   const end = await act(prompt)
   transcript.say(end)
   transcript.endTurn()
+  suggestion = 'run the tests'
   transcript.setStatus('idle')
   footer = '? for shortcuts'
   output.splice(output.lastIndexOf('✻ Working… (1s · ↓ 12 tokens)'), 1)
@@ -135,7 +140,8 @@ process.on('SIGCONT', () => {
 process.stdin.setRawMode(true)
 process.stdin.setEncoding('utf8')
 process.stdin.on('data', (data) => {
-  const text = String(data).replaceAll('\x1b[200~', '').replaceAll('\x1b[201~', '')
+  const isPasted = String(data).includes('\x1b[200~')
+  let text = String(data).replaceAll('\x1b[200~', '').replaceAll('\x1b[201~', '')
   if (text === '\x03') exit()
   if (text === '\x1a') {
     process.stdin.setRawMode(false)
@@ -149,10 +155,16 @@ process.stdin.on('data', (data) => {
     key(/^\d/.test(text) ? text[0]! : text)
     return
   }
+  if (text.startsWith('\x13')) {
+    text = text.slice(1)
+    // The key is lost in a longer text that is not marked as a paste.
+    if (isPasted || text.length <= ONE_WRITE_MAX) [input, aside] = input ? ['', input] : [aside, '']
+    if (!text) return draw()
+  }
   const isSent = text === '\r' || (text.endsWith('\r') && text.length <= ONE_WRITE_MAX)
   input += text.replace(/\r$/, isSent ? '' : '\n').replaceAll('\r', '\n')
   const prompt = input
-  if (isSent) input = ''
+  if (isSent) [input, aside] = [aside, '']
   draw()
   if (isSent) void send(prompt)
 })

@@ -8,6 +8,8 @@ const INPUT_LINES = 12
 /** Without a frame, a wrapped input line and what stands below it are indented, and what was printed is not. */
 const PRINTED_LINE = /^[^\s│┃❯›>]/
 const TYPED_COMPARED = 20
+const CODEX_INPUT = /^[\s│┃]*›/
+const CODEX_EMPTY = 'Ask Codex to do anything'
 const PASTED = /^\[pasted (?:text|content)\b/
 
 const TRUST_LINES = 30
@@ -71,6 +73,26 @@ export function printedByAgent(screen: string): string {
   const above = lines.slice(0, inputBox(lines)?.top)
   const working = above.findLastIndex(isWorkingLine)
   return above.slice(0, working < 0 ? undefined : working).join('\n')
+}
+
+/**
+ * What the input line of Claude Code shows. A suggestion in an empty line can't be told from what the user has begun to
+ * write.
+ */
+export function shownInInput(screen: string): string {
+  const lines = screen.trimEnd().split('\n')
+  const box = inputBox(lines)
+  if (!box) return ''
+  const [first = '', ...more] = lines.slice(box.top + 1, box.bottom)
+  return plain([first.replace(/^[\s│┃]*[❯›>]/, ''), ...more].join(' '))
+}
+
+/** Whether the user has begun to write in Codex, whose input line has a frame in some terminals only. */
+export function isWritingInCodex(screen: string): boolean {
+  const lines = screen.trimEnd().split('\n')
+  const at = lines.findLastIndex((line) => CODEX_INPUT.test(line))
+  const shown = lines[at]?.replace(CODEX_INPUT, '').trim()
+  return !!shown && shown !== CODEX_EMPTY && !lines.slice(at).some((line) => line.includes('? for shortcuts'))
 }
 
 /** Whether a typed text still stands in the agent's input line and was not sent. */

@@ -4,7 +4,14 @@ import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { sampleSession } from '../../../shared/coding/session.testing.ts'
 import type { PsRow } from '../../desktop/terminals/processes.ts'
-import { isAsking, printedByAgent, textStillInInput, trustPromptCursor } from './agent-screen.ts'
+import type { StartableAgent } from '../agent-programs.ts'
+import {
+  isAsking,
+  isWritingInCodex,
+  printedByAgent,
+  textStillInInput,
+  trustPromptCursor,
+} from './agent-screen.ts'
 import { createFollowUps } from './follow-ups.ts'
 import { owningApp } from './raise-session.ts'
 import { sessionTtys } from './session-ttys.ts'
@@ -68,7 +75,8 @@ function typing(foregrounds: string[], screens: string[]) {
   } as unknown as Parameters<typeof createAgentTyping>[0])
   return {
     typed,
-    send: (text: string) => typeIntoAgent({ tty: '/dev/ttys001', app: 'Terminal' }, 'claude-code', text),
+    send: (text: string, agent: StartableAgent = 'claude-code') =>
+      typeIntoAgent({ tty: '/dev/ttys001', app: 'Terminal' }, agent, text),
   }
 }
 
@@ -83,6 +91,35 @@ it('presses Return again while the text stands in the input line, but never in a
   expect([await asked.send(LONG), asked.typed]).toEqual(['sent', [LONG]])
   const asking = typing(['claude'], [question])
   expect([await asking.send(LONG), asking.typed]).toEqual(['asking', []])
+})
+
+it('puts aside what the user has begun to write in Claude Code, and never sends it', async () => {
+  const pasted = `\x13\x1b[200~${LONG}\x1b[201~`
+  // It begins as Jarn's text does.
+  const begun = screenWith(`${LONG} of the cart, but first`)
+  const once = typing(['claude'], [begun, begun])
+  expect([await once.send(LONG), once.typed]).toEqual(['sent', [pasted]])
+  const twice = typing(['claude'], [begun, screenWith(LONG), begun])
+  expect([await twice.send(LONG), twice.typed]).toEqual(['sent', [pasted, '']])
+  const digit = typing(['claude'], [begun])
+  expect([await digit.send('2'), digit.typed]).toEqual(['sent', ['2']])
+})
+
+const codexWith = (line: string, below: string) => `› go on\n\n• Done\n\n› ${line}\n\n  ${below}`
+
+it.each([
+  [codexWith('Delete the old tests', 'gpt · ~/code/shop'), true],
+  [`${RULE}\n› Delete the old tests\n${RULE}\n  gpt`, true],
+  [codexWith('Ask Codex to do anything', '? for shortcuts'), false],
+  [codexWith('Ask Codex to do anything', 'esc to interrupt'), false],
+  [codexWith('Explain this codebase', '? for shortcuts'), false],
+  [codexWith('', 'gpt'), false],
+])('tells from %j whether the user has begun to write in Codex', async (screen, expected) => {
+  expect(isWritingInCodex(screen)).toBe(expected)
+  const codex = typing(['codex'], [screen, codexWith('', '')])
+  expect([await codex.send(LONG, 'codex'), codex.typed]).toEqual(
+    expected ? ['writing', []] : ['sent', [LONG]],
+  )
 })
 
 it('types nothing into the shell of a suspended agent', async () => {

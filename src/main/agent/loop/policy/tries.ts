@@ -37,6 +37,7 @@ const INTERRUPTIONS = [
   'awaiting_choice',
   'ambiguous',
   'needs_name',
+  'user_writing',
   'asks_to_close',
   NEEDS_SIGN_IN,
 ]

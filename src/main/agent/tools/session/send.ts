@@ -223,19 +223,29 @@ async function sendToAgent(
   if ('refused' in brief) return brief.refused
   if (signal.aborted) return { ok: false, error: 'cancelled' }
 
-  if (!tty || (deps.system === 'darwin' && !ttyHostOf(app))) {
-    if (!handle.sessionId)
-      return refusal('unreachable', `Jarn can't type into this tab of ${app}; nothing sent`, more)
+  const handOver = async (sessionId: string, code: string): Promise<ToolReceipt> => {
     try {
-      await deps.sendFollowUp(handle.sessionId, brief.text)
+      await deps.sendFollowUp(sessionId, brief.text)
     } catch (error) {
-      return refusal('not_sent', messageOf(error), more)
+      return refusal(code, messageOf(error), more)
     }
     return { ok: true, ...more, out: `${who} has the text and takes it as its next turn` }
   }
+  if (!tty || (deps.system === 'darwin' && !ttyHostOf(app)))
+    return handle.sessionId
+      ? handOver(handle.sessionId, 'not_sent')
+      : refusal('unreachable', `Jarn can't type into this tab of ${app}; nothing sent`, more)
   const typed = await deps.typeIntoAgent({ tty, app }, agent, brief.text)
   if (typed === 'suspended') return suspended
   if (typed === 'asking') return asking((await screenOf(deps, handle)) ?? '')
+  if (typed === 'writing')
+    return handle.sessionId
+      ? handOver(handle.sessionId, 'user_writing')
+      : refusal(
+          'user_writing',
+          `the user has begun to write in the input line of ${who} in ${id}, and a Return would send that too; nothing was typed. Tell them to send or delete it first`,
+          more,
+        )
   if (typed === 'missing')
     return refusal('not_sent', `the tab of ${id} could not be reached; nothing was typed`, more)
   if (typed === 'unsent')

@@ -4,6 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
+import type { SessionToolDeps } from './deps.ts'
 import { sessionForTests } from './session.testing.ts'
 
 const RULE = '─'.repeat(80)
@@ -94,6 +95,22 @@ it.each([
     ok: false,
     error,
   })
+})
+
+it('hands a text over to Codex while the user writes in its input line, or says why not', async () => {
+  const sendFollowUp = vi.fn<SessionToolDeps['sendFollowUp']>(async () => {})
+  const deps = { typeIntoAgent: async () => 'writing' as const, sendFollowUp }
+  const toCodex = { action: 'send', target: 's3', text: 'add tests' }
+  const send = (thread?: string) =>
+    sessionForTests({ deps, thread, screens: ['› Delete the old tests'] }).run(
+      'tell Codex to add tests',
+      toCodex,
+    )
+  expect(await send()).toMatchObject({ ok: false, error: 'user_writing' })
+  expect(await send('thread-1')).toMatchObject({ ok: true })
+  expect(sendFollowUp).toHaveBeenCalledWith('thread-1', expect.stringContaining('add tests'))
+  sendFollowUp.mockRejectedValueOnce(new Error('Codex refused the message.'))
+  expect(await send('thread-1')).toMatchObject({ error: 'user_writing', out: 'Codex refused the message.' })
 })
 
 it('types nothing into another session than the user named when the ask could not read the sessions', async () => {

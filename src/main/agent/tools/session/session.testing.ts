@@ -13,19 +13,22 @@ interface Given {
   screens?: (string | null)[]
   /** The shell's tab belongs to a terminal that can't be scripted. */
   isUnscripted?: boolean
+  /** The thread of Codex, when Jarn knows it. */
+  thread?: string
   deps?: Partial<SessionToolDeps>
   work?: Partial<TabWork>
 }
 
 /** The session tool over scripted tabs: s1 is a shell, s2 runs Claude Code and s3 runs Codex. */
-export function sessionForTests({ screens = [''], isUnscripted, deps, work }: Given = {}) {
+export function sessionForTests({ screens = [''], isUnscripted, thread, deps, work }: Given = {}) {
   const handles = new Handles()
   handles.beginAsk()
   const rowOf = (kind: string, number: number): SessionRow => {
     const tab = { app: 'Terminal', cwd: `/Users/a/code/p${number}` }
     const tty = !(isUnscripted && kind === 'shell') && { tty: `/dev/ttys00${number}` }
     const agent = kind === 'shell' ? {} : { agent: kind }
-    const id = handles.idFor('s', { kind: 'session', ...tab, ...agent, ...tty })
+    const session = kind === 'codex' && thread ? { sessionId: thread } : {}
+    const id = handles.idFor('s', { kind: 'session', ...tab, ...agent, ...session, ...tty })
     return { id, kind, state: 'open', ...tab }
   }
   const sessions = ['shell', 'claude-code', 'codex'].map((kind, index) => rowOf(kind, index + 1))
