@@ -76,7 +76,9 @@ function withEnd(report: Report, data: ReceiptData = {}, isAnswered: boolean): R
 const haveSent = (steps: readonly StepResult[], reports: Ask['state']['reports'], app: string): boolean =>
   steps.some(({ id, state }) => {
     const sendsIn = state === 'verified' ? reports.get(id)?.sendsIn : undefined
-    return sendsIn !== undefined && (!sendsIn || !!canonicalBrowserApp(sendsIn) || namesSameApp(sendsIn, app))
+    if (!sendsIn || namesSameApp(sendsIn, app)) return sendsIn !== undefined
+    // Outlook is mostly used on the web, and the Mac's Mail never.
+    return app !== 'Mail' && !!canonicalBrowserApp(sendsIn)
   })
 
 function reportsIn({ all, reports, receipts }: Ask['state'], wanted: StepState) {

@@ -386,6 +386,7 @@ describe('a mail that waits for the user to send it', () => {
     ['is sent in Mail', [drafts, sends('Mail')], ['Replied to Tomas', 'Sent the text']],
     ['is sent in front', [drafts, sends('front')], ['Replied to Tomas', 'Sent the text']],
     ['stays open beside a message in Chat', [drafts, sends('Chat')], [report, 'Sent the text']],
+    ['stays open beside a message on the web', [drafts, sends('Safari')], [report, 'Sent the text']],
   ])('is told as it is when it %s', async (_name, steps, reports) => {
     const turn = plan(steps, { interpretation: emptyInterpretation('do', 'result') })
     const outcome = await startScriptedAsk([turn], { tools: { service } }).finish()
