@@ -45,6 +45,14 @@ it('knows at the next start what it was told just before it quit', async () => {
   await jarn.askUntil('Recall my sister', 'I remember: my sister is called Ada')
 })
 
+it('dates a note about a weekday, and forgets it in the words that it was told', async () => {
+  await memory.tell('Remember that Ben comes to dinner on Friday', 'Saved in memory')
+  const dated = expect.stringMatching(/^Ben comes to dinner on Friday \(as of \d{4}-\d\d-\d\d\)$/i)
+  expect(await memory.texts()).toContainEqual(dated)
+  await memory.forget('Ben comes to dinner on Friday')
+  expect(await memory.texts()).not.toContainEqual(dated)
+})
+
 it('forgets the home city in the words that set it', async () => {
   await memory.tell('I live in Paris', 'your home city is Paris, France')
   await memory.tell('Forget that I live in Berlin', 'I don’t have a saved note that matches that')

@@ -190,6 +190,20 @@ it.each([
   ['I like Last Week Tonight', 'I like Last Week Tonight'],
   ['Deadline: Tomorrow at noon', 'Deadline: Tomorrow (2025-12-31) at noon'],
   ['We meet on the last Friday of the month', 'We meet on the last Friday of the month'],
+  ['Ben comes on Friday at 8', 'Ben comes on Friday (as of 2025-12-30) at 8'],
+  ['My parents arrive Friday evening', 'My parents arrive Friday evening (as of 2025-12-30)'],
+  ...[
+    'I swim on Fridays',
+    'I swim on Friday evenings',
+    'I swim every Friday',
+    'We meet every week on Friday',
+    'I work on Monday and Friday',
+    'I work on Monday, Tuesday and on Friday',
+    'The sale is on Black Friday',
+    'Ben comes on Friday, 8 January',
+    'Ben comes on Friday, January 8',
+    'We plan our work on Monday.com',
+  ].map((fact) => [fact, fact]),
 ])('dates "%s"', (fact, dated) => {
   expect(withDates(fact, new Date(2025, 11, 30, 23))).toBe(dated)
 })

@@ -1,5 +1,6 @@
 import { oneLine } from '../util/one-line.ts'
 import { phrase } from '../util/phrase-pattern.ts'
+import { withoutWeekdayDates } from './dated-text.ts'
 import { isStatement, type MemoryItem } from './item.ts'
 import { keywordsOf } from './keywords.ts'
 import { scopeOf } from './project.ts'
@@ -114,11 +115,12 @@ export function replacesClaim(fresh: MemoryItem, older: MemoryItem): boolean {
   if (!isStatement(fresh) || !isStatement(older)) return false
   if (older.source === 'explicit' && fresh.source !== 'explicit') return false
   if (scopeOf(fresh.entities) !== scopeOf(older.entities)) return false
-  const areBoth = (pattern: RegExp) => pattern.test(fresh.text) && pattern.test(older.text)
-  const isSameClaim = fresh.deviceId === older.deviceId && affirmed(fresh.text) === affirmed(older.text)
+  const [text, before] = [fresh.text, older.text].map(withoutWeekdayDates) as [string, string]
+  const areBoth = (pattern: RegExp) => pattern.test(text) && pattern.test(before)
+  const isSameClaim = fresh.deviceId === older.deviceId && affirmed(text) === affirmed(before)
   return (
-    (areBoth(NAME_RE) || areBoth(AGE_RE) || isSameClaim || updates(fresh.text, older.text)) &&
-    plainStatement(fresh.text) !== plainStatement(older.text)
+    (areBoth(NAME_RE) || areBoth(AGE_RE) || isSameClaim || updates(text, before)) &&
+    plainStatement(text) !== plainStatement(before)
   )
 }
 

@@ -22,6 +22,8 @@ it.each([
   ['My city is Rome', 'My city is hot in summer', false],
   ['My favourite colour is blue', 'My favorite color is green', true],
   ["I can't eat nuts", 'I can eat nuts now', true],
+  ['Ben comes on Friday (as of 2026-12-30)', 'Ben doesn’t come on Friday (as of 2027-01-02)', true],
+  ['Ben comes on Friday (as of 2026-12-30)', 'Ben comes on Friday (as of 2027-01-06)', false],
 ])('after "%s", "%s" denies it: %s', (older, stated, denies) => {
   expect(deniedBy(stated, [fact(older)])).toHaveLength(denies ? 1 : 0)
 })

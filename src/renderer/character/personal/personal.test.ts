@@ -117,7 +117,9 @@ describe('memory commands', () => {
     const { say, note } = personal()
     for (const text of ['The team lunch is on Monday', 'The team has nine people']) note(text)
     await say('Correction: the team lunch is on Friday')
-    expect(await say('what do you remember about the team')).toMatch(/^[^\n]+(?:\n• .*(?:Friday|people)){2}$/)
+    expect(await say('what do you remember about the team')).toMatch(
+      /^[^\n]+(?:\n• .*(?:Friday \(as of .+\)|people)){2}$/,
+    )
   })
 
   it.each([

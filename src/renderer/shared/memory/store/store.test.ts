@@ -161,6 +161,7 @@ describe('with the bridge', () => {
     ['I don’t eat meat', 'The user eats meat', false],
     ['I like tea', 'The user likes tea', false],
     ['my flight is tomorrow', 'The user’s flight is tomorrow', false],
+    ['my exam is on Friday', 'The user’s exam is on Friday', false],
     ['my manager is on holiday', 'The user’s manager is Anna', true],
     ['my sister is Anna', 'The user’s brother is Tom', true],
   ])('after the user said "%s", keeps the learned "%s": %s', async (said, learned, kept) => {
