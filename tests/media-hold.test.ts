@@ -112,6 +112,15 @@ it('tells the planner how fast the song is that it has paused to hear the questi
   await jarn.press('Play', '[data-app=Music]')
 })
 
+it('tells the planner that the music plays which it has paused to hear the ask', async () => {
+  await jarn.press('Music', '#dock')
+  jarn.model.queue(answerWith('De acuerdo.'))
+  await jarn.holdAndSay('Para la música')
+  await soon(jarn.island).toContain('De acuerdo.')
+  expect(jarn.model.requests('plan').at(-1)!.text).toContain('music is playing: Jarn pauses it only')
+  await soon(sound).toEqual(PLAYING)
+})
+
 it('touches nothing during a call', async () => {
   await jarn.person.call('setHardware', { inCall: true })
   await soon(() => jarn.run('index.html', 'jarn.busyQuiet()')).toEqual({ quiet: true, reasons: ['mic'] })

@@ -592,6 +592,7 @@ export function installAreas(deps: AreasDeps) {
         isCalendarDisconnected() ? null : localSources.calendarEvents(...range),
       winOcrWindowText: createWinOcrWindowText(windows.listWindows, overlay.textInRegion),
       inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,
+      musicOnlyLooksPaused: media.onlyLooksPaused,
     },
     computerAct,
     appMenus,

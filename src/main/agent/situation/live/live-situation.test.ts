@@ -18,6 +18,7 @@ function macWithSelection(os = 'darwin') {
     agents: [] as object[],
     tabs: [] as object[],
     tabsAsk: false,
+    musicIsHeld: false,
     thread: [] as object[],
     chosenBy: [] as string[],
   }
@@ -64,6 +65,7 @@ function macWithSelection(os = 'darwin') {
     saved: () => [],
     userSkills: async () => [],
     onUserSkillsChange() {},
+    musicOnlyLooksPaused: () => mac.musicIsHeld,
     winOcrWindowText: nothing,
     consoleText: async (pid: number) => `console of ${pid}`,
   }
@@ -108,6 +110,14 @@ it('reads the selection beside the front app, unless the app is known to be priv
   expect(await askIn('1Password')).toEqual({ reads: ['selection', '1Password'] })
   vi.setSystemTime(1e12 + 180_000)
   expect(await askIn('1Password')).toEqual({ reads: ['1Password'] })
+})
+
+it('says before the text of the window that music is playing, which the window may show as paused', async () => {
+  const { mac, askIn } = macWithSelection()
+  mac.musicIsHeld = true
+  expect((await askIn('Notes')).text).toMatch(
+    /^\(music is playing: .+\)\n\(the user has selected: "milk"\)\nbuy milk$/,
+  )
 })
 
 it('reads the front app again only when the user has come to the island from another window', async () => {

@@ -39,6 +39,8 @@ const PREWARMED_FOR_MS = 2000
 /** The log is in memory, except right after the start. */
 const THREAD_CAP_MS = 250
 const MEMORY_ROWS = 12
+const MUSIC_PLAYS =
+  '(music is playing: Jarn pauses it only while the user speaks, so a window may show it as paused)'
 const SELECTION_AGES = { freshMs: 500, maxAgeMs: 500 }
 const FRONT_AGES = { freshMs: 250, maxAgeMs: 3000 }
 const DESKTOP_AGES = { freshMs: 1000, maxAgeMs: 15_000 }
@@ -101,13 +103,14 @@ export function createLiveSituation({
     SELECTION_AGES,
   )
 
-  /** The selection comes first, because a long text is cut at its end. */
-  async function withSelection(text: string): Promise<string> {
+  /** The notes come first, because a long text is cut at its end. */
+  async function withNotes(text: string): Promise<string> {
     const selection = selectionNote(
       text,
       (await settledWithin(selected.get(SELECTION_CAP_MS), SELECTION_CAP_MS, '')) ?? '',
     )
-    return maskScreenSecrets(selection ? `${selection}\n${text}` : text)
+    const music = sources.musicOnlyLooksPaused() ? MUSIC_PLAYS : ''
+    return maskScreenSecrets([music, selection, text].filter(Boolean).join('\n'))
   }
 
   let prewarmedAt = 0
@@ -138,9 +141,9 @@ export function createLiveSituation({
       if (!app) return null
       // On Windows, only the direct read falls back to OCR.
       const early = os.name === 'darwin' ? await prefetchedText() : undefined
-      if (early === null || early?.app === app.app) return early?.text ? withSelection(early.text) : null
+      if (early === null || early?.app === app.app) return early?.text ? withNotes(early.text) : null
       const { text, rows } = await screenTextNow(app.pid)
-      return text && !isPrivateFront(app, rows) ? withSelection(text) : null
+      return text && !isPrivateFront(app, rows) ? withNotes(text) : null
     })
     return {
       front: () => front,

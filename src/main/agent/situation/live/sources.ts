@@ -28,5 +28,7 @@ export interface SituationSources {
   userSkills(): Promise<UserSkill[]>
   /** The listener runs after each change of a skill and of the account. */
   onUserSkillsChange(listener: () => void): void
+  /** Whether music plays that a window may show as paused, because Jarn pauses it while the user speaks. */
+  musicOnlyLooksPaused(): boolean
   winOcrWindowText(pid: number): Promise<string | null>
 }
