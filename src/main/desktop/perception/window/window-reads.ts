@@ -37,7 +37,12 @@ export function createWindowReads(deps: WindowReadsDeps) {
       const { target } = await frames.userWindows()
       if (!target) return null
       const { app, pid } = target
-      const { elements } = await deps.elementsAtDetailed({ focusedWindow: true, pid, quiet: true })
+      const { elements } = await deps.elementsAtDetailed({
+        focusedWindow: true,
+        pid,
+        quiet: true,
+        textMax: PREFETCH_TEXT_MAX,
+      })
       const url = await frames.addressOf(app, elements)
       return sensitiveScreen({ ...identityOf(target), url }, elements)
         ? null

@@ -68,7 +68,7 @@ function quotedPart({ state }: Ask, step: LoopStep): string | undefined {
   return undefined
 }
 
-const HIDDEN_TEXT = `nothing was done: ${HIDDEN_SECRET} stands for words that you may not read, and a step that contains it would write it over them. Change only what stands around them, or leave the text as it is and say why. In a new text, leave a gap and say so`
+const HIDDEN_TEXT = `nothing was done: ${HIDDEN_SECRET} stands for words that you may not read, and a step that contains it would write it over them. Change only what stands around them, or leave the text as it is and say why. Leave a gap, and say so, only in a text that replaces nothing`
 
 /** Whether the step would write the mark of a hidden secret, which the ask does not itself contain. */
 function writesHiddenSecret({ input, state }: Ask, step: LoopStep): boolean {
