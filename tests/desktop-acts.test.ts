@@ -302,4 +302,38 @@ it('quits an app, and asks once what becomes of its unsaved changes', async () =
   expect(await noteText()).not.toContain(lost)
   // The answers themselves need no model.
   expect(plans()).toBe(before + 2)
+
+  await write(newWord())
+  const quit = wireStep({
+    id: 's1',
+    tool: 'open',
+    target: 'Notes',
+    input: '{"close":"quit"}',
+    effect: 'change',
+  })
+  const calculate = wireStep({ id: 's2', tool: 'open', target: 'Calculator' })
+  const interpretation = emptyInterpretation('do', 'result')
+  jarn.model.queue({ json: wirePlan({ interpretation, steps: [quit, { ...calculate, after: ['s1'] }] }) })
+  await jarn.ask('Put Notes away, then show me the Calculator')
+  await soon(jarn.island).toContain('Notes has unsaved changes. Save them?')
+  jarn.model.queue({ json: wirePlan({ interpretation, steps: [calculate] }) })
+  await jarn.press('1 Save', 'island.html')
+  await soon(isOpen).toBe(false)
+  await soon(() => windowOf('Calculator')).toBeDefined()
+})
+
+it('tells the planner a long note in front whole, with its lines', async () => {
+  const lines = Array.from(
+    { length: 14 },
+    (_, at) => `${at + 1}. ${newWord()} goes past the net loft to the lighthouse, which closes at ${at + 1}.`,
+  )
+  await show('Notes')
+  await jarn.person.call('click', await centreOf('.notes textarea'))
+  await jarn.person.call('typeText', { text: `\n${lines.join('\n')}` })
+  await soon(noteText).toContain(lines.at(-1))
+  const said = 'Make this shorter.'
+  await jarn.ask(said)
+  await untilEnded(said)
+  // The request holds the text as JSON.
+  expect(jarn.model.requests('plan')[0]!.text).toContain(lines.join('\\n'))
 })

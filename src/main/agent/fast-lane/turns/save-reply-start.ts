@@ -1,13 +1,21 @@
 import { emptyInterpretation, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
+import type { ThreadEntry } from '../../../../shared/loop/situation.ts'
+import { ordersWorkspace } from '../../loop/policy/routes.ts'
 import type { FastStart } from '../../loop/turn/ask.ts'
+import { followedAsks } from '../../situation/completed-ask.ts'
 import type { AppClosing } from '../../tools/open/close-target.ts'
+import { saveChoiceOf } from '../../tools/open/save-reply.ts'
 import { planShortcut } from './fast-turn.ts'
+
+/** Whether the question about unsaved changes kept a part of the ask from being done. */
+const wasCutShort = ({ steps }: ThreadEntry): boolean =>
+  steps.some((step) => step.state === 'skipped' || ordersWorkspace(step))
 
 /** Gives an app the user's answer about its unsaved changes. No model chooses whether they are lost. */
 export const saveReplyStart =
   ({ takeReply }: Pick<AppClosing, 'takeReply'>): FastStart =>
   async (ask) => {
-    const { input, state } = ask
+    const { input, situation, state } = ask
     const closings = takeReply(input)
     if (closings.length === 0) return undefined
     const steps = closings.map(({ app, mode }, at) =>
@@ -19,10 +27,13 @@ export const saveReplyStart =
         effect: 'change',
       }),
     )
+    const [first] = followedAsks(input.follows, situation.thread)
+    const isCancelled = saveChoiceOf(input.said) === 'cancel'
     const wire = wirePlan({
       reading: 'the answer about unsaved changes',
       interpretation: emptyInterpretation('do', 'result'),
       steps,
+      next: first && wasCutShort(first) && !isCancelled ? 'continue' : 'done',
     })
     const run = planShortcut(ask, wire, state.turnsUsed, { lane: 'save_reply', ms: 0 })
     if (run) state.turnsUsed++

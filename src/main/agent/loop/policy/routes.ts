@@ -112,9 +112,13 @@ const GATHERING: readonly Route[] = [
 
 export const isGatheringRoute = (route: Route): boolean => GATHERING.includes(route)
 
+/** Whether the step hands the page an order about saved workspaces, which it carries out when the ask has ended. */
+export const ordersWorkspace = ({ tool, target }: { tool: string; target?: string }): boolean =>
+  tool === 'service' && target?.trim() === 'workspace'
+
 /** Whether the step only gathers data, of which the user sees nothing. */
 export const onlyGathers = (step: LoopStep): boolean =>
-  step.effect === 'read' && isGatheringRoute(routeOf(step))
+  step.effect === 'read' && isGatheringRoute(routeOf(step)) && !ordersWorkspace(step)
 
 function attemptedOf({ tool, action = '', text = '', input }: LoopStep): unknown[] {
   if (tool === 'computer') return [input.skill ?? '', input.params ?? '', input.do ?? '', text]

@@ -15,6 +15,6 @@ export const createWorkspaceTools = (handBack: (askId: string, order: WorkspaceO
     const kind = KINDS[trimmedText(what)]
     if (!kind) throw new Error('`do` is open, save or list. The user deletes a workspace by saying so.')
     handBack(askId, { kind, name: trimmedText(name) })
-    return 'This is carried out as soon as the ask ends: end the plan with this step, without an answer.'
+    return 'This is carried out as soon as the ask ends, but not if it ends with a question: end the plan with this step, without an answer.'
   },
 })
