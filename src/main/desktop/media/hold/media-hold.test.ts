@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { DUCK_TO, DUCK_TO_BLEED } from './ducking.ts'
 import { createMacPlayers, playerScripts } from './mac-players.ts'
-import { createMediaHold, MAX_HOLD_MS, RESUME_COALESCE_MS } from './media-hold.ts'
+import { createMediaHold, LOOKS_PAUSED_MS, MAX_HOLD_MS, RESUME_COALESCE_MS } from './media-hold.ts'
 import { STRANDED_MAX_AGE_MS } from './record.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -130,6 +130,29 @@ test('resumes a player that Jarn itself sent to the next song', async () => {
   mac.position = 0
   await release()
   expect(sound()).toEqual(['playing', 0.6])
+})
+
+test('tells for some seconds longer that music only looks paused, unless the user pauses it', async () => {
+  const { mac, hold, release } = playingMac()
+  expect(hold.onlyLooksPaused()).toBe(false)
+  await hold.pauseMediaForVoice()
+  expect(hold.onlyLooksPaused()).toBe(true)
+  await release()
+  expect(hold.onlyLooksPaused()).toBe(true)
+  await pass(LOOKS_PAUSED_MS)
+  expect(hold.onlyLooksPaused()).toBe(false)
+
+  for (const pausesBefore of [true, false]) {
+    await hold.pauseMediaForVoice()
+    if (!pausesBefore) await release()
+    const cancelled = hold.cancelVoiceMediaResume('Spotify')
+    expect(hold.onlyLooksPaused()).toBe(false)
+    await pass(0)
+    await cancelled
+    await release()
+    expect(hold.onlyLooksPaused()).toBe(false)
+    mac.state = 'playing'
+  }
 })
 
 test('keeps players paused while Jarn answers, at the volume of the user', async () => {

@@ -8,6 +8,8 @@ import { type RecordStore, takeHoldRecord, writeHoldRecord } from './record.ts'
 export const MAX_HOLD_MS = 5 * 60_000
 /** The players stay paused this long after a release, in case the user speaks again. */
 export const RESUME_COALESCE_MS = 1200
+/** An ask may come with a window that was read while its players were still paused. */
+export const LOOKS_PAUSED_MS = 8000
 const MEETING_READ_CAP_MS = 2500
 const PTT_CALL_NOTICE = 'You’re in a call, so I left your audio alone. The others may hear what you ask me.'
 
@@ -37,6 +39,8 @@ export function createMediaHold(deps: MediaHoldDeps) {
   const { store, players } = deps
   /** Null while no hold is in force. An empty list is a hold that paused nothing. */
   let heldPlayers: HeldPlayer[] | null = null
+  /** The players that the last hold has resumed. */
+  let resumed: { players: HeldPlayer[]; at: number } = { players: [], at: 0 }
   /** Null in a call. */
   let duckTarget: number | null = null
   let queue = Promise.resolve()
@@ -85,6 +89,7 @@ export function createMediaHold(deps: MediaHoldDeps) {
       return
     }
     callNoticed = false
+    resumed.players = []
     const [bleed] = await Promise.all([deps.readBrowsersPlaying(), players.pausePlaying().then(setHeld)])
     if (bleed.length > 0) {
       console.log(
@@ -98,7 +103,10 @@ export function createMediaHold(deps: MediaHoldDeps) {
   async function doResume(): Promise<void> {
     await volume.restoreSystemAudio()
     // Until they play again, "pause the music" must find them as held and not as paused.
-    if (heldPlayers?.length) await players.resume(heldPlayers)
+    if (heldPlayers?.length) {
+      resumed = { players: heldPlayers, at: Date.now() }
+      await players.resume(heldPlayers)
+    }
     setHeld(null)
   }
 
@@ -121,6 +129,7 @@ export function createMediaHold(deps: MediaHoldDeps) {
   }
 
   function drop(appName: string): void {
+    resumed.players = resumed.players.filter((player) => !matches(player, appName))
     const dropped = heldPlayers?.filter((player) => matches(player, appName)) ?? []
     if (!heldPlayers || dropped.length === 0) return
     const rest = heldPlayers.filter((player) => !dropped.includes(player))
@@ -185,6 +194,10 @@ export function createMediaHold(deps: MediaHoldDeps) {
 
     isVoiceHoldingPlayer: (appName: string) =>
       heldPlayers?.some((player) => matches(player, appName)) ?? false,
+
+    /** Whether music plays that a window may show as paused, because the user has just spoken. */
+    onlyLooksPaused: (): boolean =>
+      !!heldPlayers?.length || (resumed.players.length > 0 && Date.now() - resumed.at < LOOKS_PAUSED_MS),
 
     /** For quitting, when nothing can be awaited. */
     releaseMediaHoldSync(): void {
