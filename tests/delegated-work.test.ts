@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
 import { installCodingAgent } from '../practice/coding-agent/install.ts'
 import type { Point } from '../src/platform/screen.ts'
@@ -9,6 +10,8 @@ import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
+/** How long the user must have left the computer alone before Jarn pastes a finished draft. */
+const LEFT_ALONE_MS = 30_000
 /** Runs the command in the folder that stands for the machine. */
 const SSH = `#!/bin/bash
 while [ "$1" = -o ]; do shift 2; done
@@ -143,7 +146,7 @@ const planOf = (
   json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: steps.map(wireStep), next }),
 })
 
-it('reads the file and the page that it was given, and pastes the result into Notes once, also after a restart', async () => {
+it('reads what it was given, and pastes the result into Notes once, after a restart and once the user has stopped writing', async () => {
   const brief =
     'Read .jarn-sources/rome.md, then look at https://harbour-ferries.com, then write # Rome in May to jarn-draft.md, then ask Shall I finish?'
   const sources = ['~/Documents/rome.md', 'https://harbour-ferries.com/']
@@ -182,10 +185,33 @@ it('reads the file and the page that it was given, and pastes the result into No
     }),
     answerWith('It is in Notes.'),
   )
-  await answer((await task())!, 'Yes')
+  await jarn.press('Close', 'island.html')
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+  await jarn.press('Chat', '#dock')
+  await soon(() => jarn.onScreen('document.activeElement.ariaLabel')).toBe('Message')
+  const shown = await jarn.recordIsland()
   const notes = () =>
     jarn.onScreen<string>(`document.querySelector('.window[data-app=Notes] textarea')?.value ?? ''`)
-  await soon(notes).toContain('# Rome in May')
+  let message = ''
+  const writeWord = async () => {
+    const word = `word${message.length} `
+    message += word
+    await jarn.person.call('typeText', { text: word })
+    await sleep(1000)
+  }
+  await writeWord()
+  await answer((await task())!, 'Yes')
+  const line = 'A background task finished. Its result goes into Notes once you pause.'
+  await soon.passes(async () => {
+    await writeWord()
+    expect(await shown()).toContain(line)
+  })
+  for (let words = 0; words < 5; words++) await writeWord()
+  expect(await jarn.onScreen(`document.querySelector('[data-app=Chat] input').value`)).toBe(message)
+  expect([await notes(), (await task())!.delivered]).toEqual(['', undefined])
+
+  await soon(notes, LEFT_ALONE_MS).toContain('# Rome in May')
   await soon(jarn.island).toContain('It is in Notes.')
+  expect((await notes()).split('# Rome in May')).toHaveLength(2)
   expect((await task())!.delivered).toBe(true)
 })

@@ -59,6 +59,7 @@ interface TaskNeighbours<Skill extends { version: string }, Runtime> {
   start: Omit<TaskStartDeps<Skill, Runtime>, 'messages' | 'startTask'>
   updates: Omit<
     TaskUpdatesDeps<TaskPlanUpdate>,
+    | 'list'
     | 'own'
     | 'recordTelemetry'
     | 'reportPlanUpdate'
@@ -163,6 +164,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
 
   const updates = createTaskUpdates<TaskPlanUpdate>({
     ...neighbours.updates,
+    list: manager.list,
     own: (tasks) => ownTasks(tasks, lifecycle.accountId()),
     recordTelemetry: telemetry.onTasks,
     reportPlanUpdate,
@@ -180,7 +182,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     void toolchain.primeLoginPath()
     manager.load()
     manager.subscribe(updates.onChange)
-    neighbours.onCharacterListening(() => updates.deliverDrafts(own()))
+    neighbours.onCharacterListening(updates.deliverDrafts)
     registerTaskOps({ messages, manager, own })
     registerTaskStart({
       ...neighbours.start,

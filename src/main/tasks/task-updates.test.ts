@@ -1,27 +1,44 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createIpcClient } from '../../preload/client.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { UserIdleReading } from '../../shared/ipc/registry.ts'
 import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import { type FakeWindow, fakeWindow } from '../lifecycle/application.testing.ts'
 import { ownTasks } from './own-tasks.ts'
 import { taskRecord } from './records/task.testing.ts'
 import { createTaskUpdates } from './task-updates.ts'
 
-beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
-afterEach(() => vi.restoreAllMocks())
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 function setUp() {
   const character = fakeWindow()
-  const state = { listens: true, plansLoaded: true }
+  const state = {
+    listens: true,
+    plansLoaded: true,
+    isAskRunning: false,
+    idle: { source: 'tap', idleMs: 60_000 } as UserIdleReading,
+    isLocked: false,
+  }
   const island = fakeWindow()
   let listed: BackgroundTask[] = []
   const asks: unknown[] = []
   const updates: string[] = []
+  const delivered: string[] = []
   function hear({ endpoint }: FakeWindow) {
     const client = createIpcClient(endpoint)
     client.onDomainEvent(IPC_DOMAIN.island, 'guide:ask', (ask) => asks.push(ask))
     client.onDomainEvent(IPC_DOMAIN.background, 'jarn:backgroundTasks:update', (tasks) =>
       updates.push(tasks.map(({ id }) => id).join()),
+    )
+    client.onDomainEvent(IPC_DOMAIN.background, 'jarn:backgroundTasks:update', (tasks) =>
+      delivered.push(tasks.map((task) => Boolean(task.delivered)).join()),
     )
   }
   hear(character)
@@ -33,7 +50,11 @@ function setUp() {
   const hooks = createTaskUpdates<string>({
     getCharacterWindow: () => character.window,
     getIslandWindow: () => island.window,
+    list: () => listed,
     characterListens: () => state.listens,
+    isGuideActive: () => state.isAskRunning,
+    userIdle: () => state.idle,
+    isLocked: () => state.isLocked,
     publishOperations() {
       throw new Error('no hub')
     },
@@ -51,10 +72,8 @@ function setUp() {
     draftFile: 'draft.md',
     delegateFollowup: (_deliver, draft) => (draft ? `paste ${draft}` : null),
     markDelivered(id) {
-      const task = listed.find((each) => each.id === id)!
-      task.delivered = true
-      // The manager emits every change of a task, including this one.
-      hooks.onChange([task])
+      // The manager emits every change of a task, including this one, with copies.
+      onChange(listed.map((task) => (task.id === id ? { ...task, delivered: true } : task)))
     },
   })
   const onChange = (tasks: BackgroundTask[]) => {
@@ -63,10 +82,12 @@ function setUp() {
   }
   return {
     hooks: { ...hooks, onChange },
+    listed: () => listed,
     state,
     island,
     asks,
     updates,
+    delivered,
     jobs,
     userModel,
     update,
@@ -78,22 +99,63 @@ const done = taskRecord
 const notes = { kind: 'app', app: 'Notes', display: 'Notes' } as const
 const draft = (id: string) => done(id, { deliver: notes, workspacePath: `/tasks/${id}/` })
 
-it('pastes a finished draft once, also after a relaunch and however many tasks there are', () => {
+it('pastes each finished draft once, one after another, also after a relaunch', () => {
   const first = setUp()
   const tasks = Array.from({ length: 150 }, (_, n) => draft(`t${n}`))
   first.hooks.onChange(tasks)
-  first.hooks.onChange(tasks)
+  first.hooks.onChange(first.listed())
+  expect(first.asks).toEqual(['paste /tasks/t0/draft.md'])
+  first.state.isAskRunning = true
+  vi.advanceTimersByTime(60_000)
+  expect(first.asks).toHaveLength(1)
+  first.state.isAskRunning = false
+  vi.advanceTimersByTime(2000)
+  expect(first.asks.slice(1)).toEqual(['paste /tasks/t1/draft.md'])
+  vi.advanceTimersByTime(600_000)
+  expect(new Set(first.asks).size).toBe(150)
   expect(first.asks).toHaveLength(150)
-  expect(first.asks[0]).toBe('paste /tasks/t0/draft.md')
+  expect(vi.getTimerCount()).toBe(0)
 
   const relaunched = setUp()
-  relaunched.hooks.onChange(tasks)
+  relaunched.hooks.onChange(first.listed())
   relaunched.hooks.onChange([
     done('a', { deliver: { kind: 'service', service: 'docs', display: 'Docs' } }),
     { ...draft('b'), status: 'running' },
-    done('c', { deliver: notes }),
   ])
+  vi.advanceTimersByTime(60_000)
   expect(relaunched.asks).toEqual([])
+})
+
+it.each([
+  ['the user has just pressed a key', { idle: { source: 'tap', idleMs: 0 } }],
+  ['the user has paused for a moment', { idle: { source: 'os', idleMs: 29_000 } }],
+  ['an ask runs', { isAskRunning: true }],
+  ['the screen is locked', { isLocked: true }],
+] as const)('keeps a finished draft while %s', (_, given) => {
+  const { hooks, state, asks, delivered } = setUp()
+  const free = { ...state }
+  Object.assign(state, given)
+  hooks.onChange([draft('t')])
+  vi.advanceTimersByTime(60_000)
+  expect([asks, delivered]).toEqual([[], ['false', 'false']])
+  Object.assign(state, free)
+  vi.advanceTimersByTime(2000)
+  expect(asks).toEqual(['paste /tasks/t/draft.md'])
+})
+
+it('pastes a finished draft at once when the time since the last input is not known', () => {
+  const { hooks, state, asks } = setUp()
+  state.idle = { source: 'none', idleMs: -1 }
+  hooks.onChange([draft('t')])
+  expect(asks).toHaveLength(1)
+})
+
+it('marks a task without a draft as delivered before the pages get its end', () => {
+  const { hooks, state, asks, delivered } = setUp()
+  state.idle.idleMs = 0
+  hooks.onChange([done('a', { deliver: notes }), done('b', { deliver: notes }), draft('c')])
+  expect(delivered).toEqual(Array(2).fill('true,true,false'))
+  expect(asks).toEqual([])
 })
 
 it('shows a page only the tasks of the signed-in account, and those of nobody', () => {
@@ -109,13 +171,13 @@ it('shows a page only the tasks of the signed-in account, and those of nobody', 
 })
 
 it('keeps a draft until a page takes asks', () => {
-  const { hooks, state, asks } = setUp()
+  const { hooks, state, asks, delivered } = setUp()
   state.listens = false
   const task = draft('t')
   hooks.onChange([task])
-  expect([asks, task.delivered]).toEqual([[], undefined])
+  expect([asks, delivered]).toEqual([[], ['false', 'false']])
   state.listens = true
-  hooks.deliverDrafts([task])
+  hooks.deliverDrafts()
   expect(asks).toEqual(['paste /tasks/t/draft.md'])
 })
 

@@ -1,9 +1,15 @@
 import { join } from 'node:path'
 import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { awaitsPaste } from '../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
+import { isUntouchedFor, type UserIdle } from '../desktop/focus/user-idle.ts'
 import { emitDomainEvent, emitToWindows } from '../ipc/domain-events.ts'
+
+/** Whoever stops to think for a moment goes on writing, and the paste would take the keyboard. */
+const LEFT_ALONE_MS = 30_000
+const LOOK_AGAIN_MS = 2000
 
 type RootOf = (path: string) => string
 
@@ -15,10 +21,16 @@ interface Plans<Update> {
 export interface TaskUpdatesDeps<Update> {
   getCharacterWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null
+  list(): readonly BackgroundTask[]
   /** Returns the tasks that the signed-in account may see. */
   own(tasks: readonly BackgroundTask[]): readonly BackgroundTask[]
   /** Whether the character page takes asks. */
   characterListens(): boolean
+  /** Whether an ask runs. */
+  isGuideActive(): boolean
+  userIdle: UserIdle
+  /** Whether the screen is locked. No paste arrives then. */
+  isLocked(): boolean
   publishOperations(tasks: readonly BackgroundTask[]): unknown
   recordTelemetry(tasks: readonly BackgroundTask[]): unknown
   followInPip(tasks: readonly BackgroundTask[]): unknown
@@ -47,6 +59,8 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
   const { userModel } = deps
   /** The listed completed tasks whose plans have been processed. */
   let recorded = new Set<string>()
+  /** Set while a draft waits. */
+  let nextLook: NodeJS.Timeout | undefined
   const rootOf: RootOf = (path) => deps.projectRootOf(path) || path
 
   function recordResults(tasks: readonly BackgroundTask[]): void {
@@ -60,22 +74,47 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
     if (changed.length > 0) deps.announcePlans()
   }
 
-  function followUp(task: BackgroundTask): void {
-    if (task.status !== 'completed' || task.deliver?.kind !== 'app' || task.delivered) return
-    // No page would receive the ask; `deliverDrafts` or a later change retries it.
-    if (!deps.characterListens()) return
-    deps.markDelivered(task.id)
-    const draft = task.workspacePath && join(task.workspacePath, deps.draftFile)
-    const ask = deps.delegateFollowup(task.deliver, draft || undefined)
-    if (ask) emitDomainEvent(deps.getCharacterWindow(), IPC_DOMAIN.island, 'guide:ask', ask)
+  function followUpOf({ deliver, workspacePath }: BackgroundTask): string | null {
+    const draft = workspacePath && join(workspacePath, deps.draftFile)
+    return deps.delegateFollowup(deliver, draft || undefined)
   }
 
-  const followUps = (tasks: readonly BackgroundTask[]) => tasks.map((task) => () => followUp(task))
+  function isLeftAlone(): boolean {
+    const idle = deps.userIdle()
+    return idle.source === 'none' || isUntouchedFor(idle, LEFT_ALONE_MS)
+  }
+
+  /**
+   * Hands over the ask that pastes the next finished draft, once that disturbs nobody. Returns whether a task was marked as
+   * delivered, so that `onChange` has been called with a newer list.
+   */
+  function deliverNext(tasks: readonly BackgroundTask[]): boolean {
+    const undelivered = tasks.filter(awaitsPaste)
+    const withoutDraft = undelivered.find((task) => !followUpOf(task))
+    if (withoutDraft) {
+      deps.markDelivered(withoutDraft.id)
+      return true
+    }
+    const [task] = undelivered
+    // When no page would receive the ask, `deliverDrafts` or a later change retries it.
+    if (!task || nextLook || !deps.characterListens()) return false
+    // The next draft waits for it too: an ask that comes while another begins is taken as a further word to that one.
+    nextLook = setTimeout(() => {
+      nextLook = undefined
+      deliverDrafts()
+    }, LOOK_AGAIN_MS).unref()
+    if (deps.isGuideActive() || deps.isLocked() || !isLeftAlone()) return false
+    deps.markDelivered(task.id)
+    emitDomainEvent(deps.getCharacterWindow(), IPC_DOMAIN.island, 'guide:ask', followUpOf(task)!)
+    return true
+  }
+
+  const deliverDrafts = () =>
+    runSteps('delivering a finished draft', () => deliverNext(deps.own(deps.list())))
 
   return {
-    /** Pastes the drafts that finished while no page took asks. */
-    deliverDrafts: (tasks: readonly BackgroundTask[]) =>
-      runSteps('delivering finished drafts', ...followUps(tasks)),
+    /** Call it when a page begins to take asks. */
+    deliverDrafts,
 
     onReport(task: BackgroundTask, file: string): void {
       const plans = deps.getPlans()
@@ -85,6 +124,12 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
 
     onChange(tasks: readonly BackgroundTask[]): void {
       const own = deps.own(tasks)
+      let isOutdated = false
+      // Before the pages report the end, because they also say that a draft waits.
+      runSteps('delivering a finished draft', () => {
+        isOutdated = deliverNext(own)
+      })
+      if (isOutdated) return
       const windows = [deps.getCharacterWindow(), deps.getIslandWindow()].filter((window) => window !== null)
       emitToWindows(windows, IPC_DOMAIN.background, 'jarn:backgroundTasks:update', own)
       const jobs = deps.getJobStore()
@@ -98,7 +143,6 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
         () => userModel.onBackgroundTasks(tasks.filter(({ job }) => !job)),
         () => jobs && userModel.onJobs(jobs.list()),
         () => recordResults(tasks),
-        ...followUps(own),
       )
     },
   }

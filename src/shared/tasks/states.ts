@@ -17,6 +17,14 @@ export const isWorkerTask = (task: Pick<BackgroundTask, 'kind' | 'provider'>): b
 export const needsResultCheck = ({ recovery }: Pick<BackgroundTask, 'recovery'>): boolean =>
   recovery?.required === true
 
+/** Whether its result still has to be pasted into an application of the user's. */
+export const awaitsPaste = ({
+  status,
+  deliver,
+  delivered,
+}: Pick<BackgroundTask, 'status' | 'deliver' | 'delivered'>): boolean =>
+  status === 'completed' && deliver?.kind === 'app' && !delivered
+
 const DEFAULT_TITLE = /^(?:background (?:jarn|task|agent)|agent task|jarn task)$/i
 
 /** Whether the title says nothing about the task, so that its goal is shown instead. */

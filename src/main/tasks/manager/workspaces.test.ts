@@ -51,9 +51,12 @@ it('lets go of the copies of old, applied and dismissed tasks, unless something 
   add('applied', { applied: true })
   add('serving', { dismissedAt: daysAgo(1) })
   busy.add('serving')
+  const deliver = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+  add('draft waits', { dismissedAt: daysAgo(1), deliver })
+  add('pasted', { dismissedAt: daysAgo(1), deliver, delivered: true })
   await workspaces.pruneWorkspaces()
-  expect(closed).toEqual(['old', 'applied'])
-  expect(statuses.serving).toBe('running')
+  expect(closed).toEqual(['old', 'applied', 'pasted'])
+  expect(statuses).toMatchObject({ serving: 'running', 'draft waits': 'running', pasted: 'completed' })
   expect(old).toMatchObject({
     workspacePruned: { patch: '/old.patch' },
     resultPath: '/old.patch',

@@ -1,7 +1,7 @@
 import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
-import { isFinished, isWorkerTask, needsResultCheck } from '../../../shared/tasks/states.ts'
+import { awaitsPaste, isFinished, isWorkerTask, needsResultCheck } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { countOf } from '../../../shared/util/words.ts'
@@ -32,8 +32,12 @@ export function createWorkspaces(deps: WorkspacesDeps) {
   // What the user gets back keeps the ids of its links. No log needs them.
   const logged = (error: unknown) => maskSecrets(redact(messageOf(error)), '[redacted]')
 
-  const isLive = ({ id, changing }: BackgroundTask): boolean =>
-    queue.holds(id) || changing !== undefined || runtimes.get(id)?.isBusy() === true
+  // A draft that waits to be pasted lies in the copy.
+  const isLive = (task: BackgroundTask): boolean =>
+    queue.holds(task.id) ||
+    task.changing !== undefined ||
+    awaitsPaste(task) ||
+    runtimes.get(task.id)?.isBusy() === true
   const isDone = (task: BackgroundTask): boolean =>
     isFinished(task) &&
     Boolean(task.dismissedAt || task.applied || now() - Date.parse(task.updatedAt) > KEPT_MS)

@@ -1,4 +1,6 @@
 import { type StandingFacts, taskStanding } from '../../tasks/standing.ts'
+import { awaitsPaste } from '../../tasks/states.ts'
+import type { BackgroundTask } from '../../tasks/task.ts'
 import { resultSpeech } from '../result-speech.ts'
 import { splitSentences } from '../sentences.ts'
 import { type SignInPrompt, signInQuestionLine } from './sign-in.ts'
@@ -14,7 +16,7 @@ export function backgroundPeekLine(
     signIn?: SignInPrompt
     summary?: string
     spokenSummary?: string
-  },
+  } & Pick<BackgroundTask, 'deliver' | 'delivered'>,
 ): string {
   const name = task.projectName?.trim().slice(0, NAME_CHARS) || 'A background task'
   switch (taskStanding(task)) {
@@ -35,6 +37,8 @@ export function backgroundPeekLine(
     case 'paused':
       return `${name} is paused.`
     default:
-      return `${name} finished.`
+      return awaitsPaste(task)
+        ? `${name} finished. Its result goes into ${task.deliver!.display} once you pause.`
+        : `${name} finished.`
   }
 }

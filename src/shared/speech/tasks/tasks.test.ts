@@ -215,6 +215,8 @@ test.each<[Partial<SpokenTask>, string]>([
   expect(taskCheckInLine(task, { now: 180_000, others: 2 })).toBe(line)
 })
 
+const NOTES = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+
 test.each<[Partial<Parameters<typeof backgroundPeekLine>[0]>, string]>([
   [{ workspaceChanges: true }, 'shop finished. Its changes wait for “Apply”.'],
   [
@@ -223,6 +225,12 @@ test.each<[Partial<Parameters<typeof backgroundPeekLine>[0]>, string]>([
   ],
   [{ workspaceChanges: true, applied: true }, 'shop finished.'],
   [{ workspaceChanges: true, crew: {} }, 'shop finished.'],
-])('says in the line of a finished task whether its changes are still to be applied (%j)', (task, line) => {
+  [
+    { projectName: '', deliver: NOTES },
+    'A background task finished. Its result goes into Notes once you pause.',
+  ],
+  [{ deliver: NOTES, delivered: true }, 'shop finished.'],
+  [{ deliver: NOTES, status: 'canceled' }, 'shop finished.'],
+])('says in the line of a finished task what still has to happen to its result (%j)', (task, line) => {
   expect(backgroundPeekLine({ status: 'completed', projectName: 'shop', ...task })).toBe(line)
 })
