@@ -31,6 +31,7 @@ for (const [path, text] of Object.entries({
   'home/Documents/plans.txt': '',
   'home/Downloads/plans.txt': '',
   'home/Downloads/beach.jpg': '',
+  'home/.Trash/beach.jpg': '',
   'tmp/x': '',
 })) {
   mkdirSync(dirname(join(root, path)), { recursive: true })
@@ -801,6 +802,19 @@ describe("in the user's folders", () => {
       reason ? { verdict: 'ask', reason } : { verdict: 'allow' },
     )
   })
+
+  it.each([
+    ['mv -n ~/.Trash/beach.jpg ~/Pictures/', 'moves your own files'],
+    ['cd ~/.Trash && mv -n beach.jpg ~/Pictures/', 'moves your own files'],
+    ['rm ~/.Trash/beach.jpg', 'deletes your own files'],
+    ...['.ssh', '.config', 'Library', '', '.', '../.config'].map((name) => [
+      `cp -R ~/.Trash/${name} ~/Pictures/`,
+      'reads keys or credentials',
+    ]),
+    ['grep -r pin ~/.Trash/*', 'reads keys or credentials'],
+  ])('asks before %j, which %s', (line, reason) =>
+    expect(judge(line, atHome)).toMatchObject({ verdict: 'ask', reason: expect.stringContaining(reason) }),
+  )
 })
 
 it("asks before any deletion when the workspace is the user's home folder", () => {

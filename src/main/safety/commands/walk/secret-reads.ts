@@ -1,3 +1,4 @@
+import { join, relative } from 'node:path'
 import type { Where } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { place, placeOf, resolvePath } from '../places/place.ts'
@@ -47,6 +48,13 @@ function readWords({ words }: SimpleCommand): ShellWord[] {
   )
 }
 
+/** What lies in the Trash counts as what it would be in the home folder. The whole Trash may hold settings. */
+function outOfTrash(path: string, home: string): string {
+  const trash = join(home, '.Trash')
+  const rest = within(trash, path) ? relative(trash, path) : ''
+  return /^[*?/]*$/.test(rest) ? path : join(home, rest)
+}
+
 /** Whether everything below a path includes what other programs keep for themselves, such as keys. */
 function holdsKeys(path: string, readsHidden: boolean, { context }: Where): boolean {
   const home = context.disk.realTarget(context.home) ?? context.home
@@ -56,7 +64,8 @@ function holdsKeys(path: string, readsHidden: boolean, { context }: Where): bool
     (root) => root !== context.home && within(root, path),
   )
   return (
-    (holdsSettings(path, context) && !isOfTask) || (!!context.guardWorkspaceSecrets && remoteSecret(path))
+    (holdsSettings(outOfTrash(path, home), context) && !isOfTask) ||
+    (!!context.guardWorkspaceSecrets && remoteSecret(path))
   )
 }
 
