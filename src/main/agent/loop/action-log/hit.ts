@@ -28,7 +28,7 @@ export interface ActionLogHit {
   status?: string
   did?: string[]
   links?: string[]
-  /** Step outputs that matched the query. */
+  /** Parts of the step outputs that match the words, or all outputs of the ask whose id is the query. */
   reads?: string[]
   artifact?: LoggedArtifact
 }

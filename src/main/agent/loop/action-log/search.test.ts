@@ -43,6 +43,25 @@ test('an ask with a pasted text is whole only when its id is the query', () => {
   expect(lengthFor('pasted')).toBe(said.length)
 })
 
+test("an ask's id returns the whole outputs of the steps that its plans kept, in their order", () => {
+  const names = Array.from({ length: 150 }, (_, n) => `IMG_${n}.jpg`).join('\n')
+  const tidied: AskIndex = new Map()
+  for (const entry of [
+    askEntry('tidied', 'Tidy up my photos'),
+    stepEntry('tidied', 'files', { out: names }),
+    stepEntry('tidied', 'look', { out: 'ahead of its plan' }, { via: 'stream_dropped' }),
+    stepEntry('tidied', 'history_search', { out: 'an earlier ask' }),
+    stepEntry('tidied', 'open'),
+    stepEntry('tidied', 'files', { out: 'moved IMG_0.jpg' }),
+    artifactEntry('tidied', 'All tidy'),
+  ])
+    addToIndex(tidied, entry)
+  const readsFor = (query: string) => searchIndex(tidied, { query, limit: 5 })[0]!.reads
+  expect(readsFor('tidied')).toEqual([names, 'moved IMG_0.jpg'])
+  expect(readsFor('IMG_149')?.[0]).toHaveLength(600)
+  expect(readsFor('a-tidied-1')).toBeUndefined()
+})
+
 test('a hit carries its artifact only when that matches at least as well as the rest', () => {
   const [hit] = search('Rome?')
   expect(hit).toMatchObject({ match: 'text', did: ['look t1 verified'], reads: ['Rome from 80 euros'] })

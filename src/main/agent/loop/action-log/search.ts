@@ -3,7 +3,7 @@ import { numberOr, textOr } from '../../../../shared/util/json.ts'
 import { normText } from '../../../../shared/util/norm-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { type AskIndex, asksByTime, askTime, newestArtifact } from './ask-index.ts'
-import type { ActionLogEntry, EntryOf } from './entries.ts'
+import { type ActionLogEntry, type EntryOf, keptSteps } from './entries.ts'
 import { type ActionLogHit, hitOf, isSearchableStep, type LoggedArtifact } from './hit.ts'
 
 const SEARCH_TEXT_HEAD = 2000
@@ -120,7 +120,16 @@ function idHit(index: AskIndex, id: string, excludeAskId?: string): ActionLogHit
       artifact: artifactOf(artifact, Number.POSITIVE_INFINITY),
     }
   const entries = id === excludeAskId ? undefined : index.get(id)
-  return entries && hitOf(entries, 'id')
+  return (
+    entries && {
+      ...hitOf(entries, 'id'),
+      ...presentFields({
+        reads: keptSteps(entries)
+          .filter(isSearchableStep)
+          .flatMap(({ result }) => result.out || []),
+      }),
+    }
+  )
 }
 
 export function searchIndex(
