@@ -184,6 +184,11 @@ test.each<[string, RouteTry[], string | undefined]>([
   ['another tab was read', [lookBehind, opened('t2'), verified(screen)], 'untried_routes'],
   ['the user refused the last act', [failed(click()), refusedSend], undefined],
   ['a press failed after a refusal', [refusedSend, failed(click())], 'untried_routes'],
+  [
+    'the last act would have replaced an unread text',
+    [lookBehind, failed(click(), 'unread_text')],
+    undefined,
+  ],
   ['the last act needs its true effect', [lookBehind, failed(click(), 'held')], 'untried_routes'],
 ])('judges a question to the user after %s', (_, tries, code) => {
   const plan = loopPlan([], { ask: { question: 'To which address?', options: [] } })

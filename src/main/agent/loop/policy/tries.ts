@@ -28,7 +28,7 @@ export interface RouteTry {
 const PENDING_ERRORS = ['still_running', 'still_working', 'session_busy', 'pending']
 const SESSION_PENDING_RE = /\bstill (?:running|working|starting|building|installing)\b/i
 const GATE_OR_DECLINE =
-  /^(?:gate[_-]|blocked|declined|user_declined|service_declined|held|no_answer|needs_confirm|not_asked|capture_off)/
+  /^(?:gate[_-]|blocked|declined|user_declined|service_declined|held|no_answer|needs_confirm|not_asked|capture_off|unread_text)/
 /** The ask was interrupted or waits for the user; the route itself did not fail. */
 const INTERRUPTIONS = [
   'cancelled',

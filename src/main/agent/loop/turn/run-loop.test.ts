@@ -367,6 +367,24 @@ describe('a message that was only opened', () => {
   })
 })
 
+it('lets a plan come again after it would have replaced an unread text, but not for ever', async () => {
+  const rewrites = (id: string) =>
+    plan([step(id, 'computer', { effect: 'change', target: 'Notes', input: { do: [{ key: 'cmd+a' }] } })])
+  const look = plan([step('reads', 'look', { target: 'front' })], { next: 'continue' })
+  const computer: LoopTool = { gate: 'none', run: async () => ({ ok: false, error: 'unread_text' }) }
+  const turns = [rewrites('first'), look, rewrites('second'), rewrites('third'), rewrites('fourth')]
+  const ask = startScriptedAsk(turns, { tools: { computer } })
+  await ask.finish()
+  expect(ask.logged('step').map(({ result }) => result.id)).toEqual([
+    'first',
+    'reads',
+    'second',
+    'third',
+    'reply',
+  ])
+  expect(ask.logged('plan_refused')).toMatchObject([{ reason: 'repeated_plan' }])
+})
+
 describe('a mail that waits for the user to send it', () => {
   const report = 'Opened a mail for you to send'
   const service: LoopTool = {

@@ -18,6 +18,11 @@ import { reportSteps } from '../steps/narration.ts'
 import { didRun, type PreStarted } from '../steps/ran.ts'
 import { cutOutput } from './cut-output.ts'
 
+/** Once after a look at the whole text, and once as a deletion. */
+const UNREAD_REPEATS_MAX = 2
+/** A step that would have replaced a text which the planner hasn't read. It pressed nothing, so its plan may come again. */
+const isUnread = ({ error }: StepResult): boolean => error === 'unread_text'
+
 const outChars = (results: readonly StepResult[]): number =>
   results.reduce((sum, { out = '' }) => sum + out.length, 0)
 
@@ -88,8 +93,9 @@ export async function runPlan(
   reportSteps(ask, plan, results, turn)
   if (results.every(didRun)) results.push(...(await runFollowOns(ask, wire, plan, turn)))
   // The signature leaves the effect out.
-  if (!results.some(({ error }) => WANTS_TRUE_EFFECT.includes(error)))
-    state.ranPlans.push(planSignature(plan))
+  const wantsTrueEffect = results.some(({ error }) => WANTS_TRUE_EFFECT.includes(error))
+  const wantsLook = results.some(isUnread) && state.all.filter(isUnread).length <= UNREAD_REPEATS_MAX
+  if (!wantsTrueEffect && !wantsLook) state.ranPlans.push(planSignature(plan))
 
   const acted = results.some(({ tool, state }) => isActingTool(tool) && state !== 'skipped')
   const front = acted ? await readFront(ask) : undefined
