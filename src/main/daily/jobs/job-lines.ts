@@ -17,11 +17,12 @@ const TOLD_BACK: Record<string, string> = {
   myself: 'yourself',
   i: 'you',
   "i'm": "you're",
+  'i am': 'you are',
   "i've": "you've",
   "i'll": "you'll",
   "i'd": "you'd",
 }
-const OWN_WORDS_RE = new RegExp(phrase`\b(?:I'(?:m|ve|ll|d)|my(?:self)?|mine|me|I)\b`, 'gi')
+const OWN_WORDS_RE = new RegExp(phrase`\b(?:I am|I'(?:m|ve|ll|d)|my(?:self)?|mine|me|I)\b`, 'gi')
 /** Words that keep their capital within a sentence. */
 const NAME_RE = /^(?:[A-Z][A-Z0-9]|I\b)/
 

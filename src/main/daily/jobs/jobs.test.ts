@@ -110,6 +110,13 @@ it('leaves a task that may need the screen and a single run that acts to the pla
   ])
 })
 
+it('tells back what the user says of themselves', async () => {
+  const text = 'at 5pm, remind me to text Mara that I am late, and that I have my keys'
+  expect((await openJobs().ask(text, { isPlanned: true })).line).toBe(
+    "Got it. Today at 5:00 PM, I'll remind you to text Mara that you are late, and that you have your keys.",
+  )
+})
+
 it('runs once, marked late, after several runs were missed', async () => {
   const before = await withMailJob()
   before.store.dispose()
