@@ -17,7 +17,8 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
   return {
     islandShow: () => invokeOp(island, 'jarn:island:show'),
     islandUpdate: (patch: IslandState) => invokeOp(island, 'jarn:island:update', patch),
-    islandHide: (options?: { unlessTyping: boolean }) => invokeOp(island, 'jarn:island:hide', options),
+    islandHide: (options?: { unlessTyping: boolean; ifEmpty?: boolean }) =>
+      invokeOp(island, 'jarn:island:hide', options),
     islandPeek: (line: string, reason?: string) => invokeOp(island, 'jarn:island:peek', line, reason),
     endGuide: () => invokeOp(island, 'jarn:guide:end'),
     attachFiles: () => invokeOp(island, 'jarn:island:attachFiles'),

@@ -136,6 +136,11 @@ export function createIsland(deps: IslandDeps) {
   const hasKeyboard = () => model.window?.isFocused() || awaitsKeyboard(model)
   const inUse = () => hasKeyboard() && !model.keyboardUnused
 
+  function isEmpty(): boolean {
+    const { permission, paused, answer, listening } = model.content
+    return !(permission || paused || answer || listening)
+  }
+
   function ensureWindow(): AppWindow | null {
     if (model.window || deps.isAppShuttingDown()) return model.window
     const window = deps.createWindow(() => {
@@ -231,6 +236,8 @@ export function createIsland(deps: IslandDeps) {
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
     noteAsk: answerKeyboard.noteAsk,
+    /** Whether nothing is on show that the user may want to read or act on. */
+    isEmpty,
     /** Whether the island shows that Jarn listens. */
     showsListening: () => model.content.listening === true,
     hasKeyboard,
@@ -257,8 +264,7 @@ export function createIsland(deps: IslandDeps) {
     /** The guide's session is over. The island leaves unless it still shows something or the user is at it. */
     endGuide(): void {
       updateIsland({ active: false })
-      const { permission, paused, answer, listening } = model.content
-      if (permission || paused || answer || listening || model.pointer.overIsland || inUse()) return
+      if (!isEmpty() || model.pointer.overIsland || inUse()) return
       console.log(
         `[jarn-island] hides at the end of an ask, ${Date.now() - model.summonedAt} ms after its last show`,
       )

@@ -107,6 +107,20 @@ it('lets a question come up that has waited for an answer, when a notice takes t
   expect([window.isVisible(), mirror.answer]).toEqual([true, 'PDF or CSV?'])
 })
 
+it.each<[string, IslandState, boolean]>([
+  ['nothing', {}, false],
+  ['an answer', { answer: 'Built.' }, true],
+  ['a permission card', { permission: { missing: [] } as unknown as IslandState['permission'] }, true],
+])('is hidden if it is empty, also under the pointer: with %s on it', async (_name, patch, stays) => {
+  const { shown, character } = islandForTests()
+  const { window, bridge } = await shown()
+  bridge.pointerOver(true)
+  await character.jarn.islandUpdate(patch)
+  await character.jarn.islandHide({ unlessTyping: true, ifEmpty: true })
+  await wait(1000)
+  expect(window.isVisible()).toBe(stays)
+})
+
 it('keeps the question of a background task when an answer by voice was not understood', async () => {
   const { shown, character } = islandForTests()
   const { window, bridge, mirror } = await shown()

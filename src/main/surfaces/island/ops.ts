@@ -103,6 +103,7 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     if (isPlainObject(patch)) island.updateIsland(patch)
   })
   ipc.handle('jarn:island:hide', fromTask, (_event, options) => {
+    if (isPlainObject(options) && options.ifEmpty === true && !island.isEmpty()) return
     // Later notices show only once this one has gone.
     if (mustStay(options)) return island.updateIsland({ voiceNotice: '' })
     island.hideIsland()
