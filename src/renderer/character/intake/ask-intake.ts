@@ -19,7 +19,7 @@ import { transcriptIsAnAsk } from '../spoken-turns/transcript-is-ask.ts'
 import { type InputKind, ReplyClaims } from './reply-claims.ts'
 
 export const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
-const NOTHING_HEARD_HIDE_MS = 3000
+const HIDE_MS = 3000
 const STILL_WORKING_LINE = "I'm still on it."
 /** "ER" and "HM" in capitals are words. */
 const HESITATION_RE = /^(?:(?:[Uu]+m+|[Uu]+h+m*|[Ee]rm?|[Hh]m+)(?! hu[hm]\b)(?:[\s,.…—–]+|$))+/
@@ -96,17 +96,33 @@ export class AskIntake {
     controller.ownWords.note(ask, own)
     const stopsVoice = isInterruptWord(ask) && liveLine.isAnswering() && !controller.task.getState().active
     if (stopsVoice || isQuietAsk(ask)) liveLine.silence()
-    if (isQuietAsk(ask)) return
+    if (isQuietAsk(ask)) {
+      this.#endWithoutAnswer()
+      return
+    }
     // "Cancel" may also answer the question that the voice reads out. But "stop that" is meant for the voice then, and not
     // for a background task.
-    this.#offer(ask, 'typed', () => stopsVoice || this.#routeTyped(ask, source))
+    this.#offer(ask, 'typed', () => (stopsVoice ? this.#endWithoutAnswer() : this.#routeTyped(ask, source)))
+  }
+
+  /** For typed words that get no answer: the island has cleared the last one for them, and shows that Jarn thinks. */
+  #endWithoutAnswer(): void {
+    const { questions, session, task } = this.#deps.controller
+    this.#show({ thinking: false })
+    if (task.getState().active || questions.isUp) return
+    session.endGuideSession()
+    // The field of the panel that is left looks ready, but the user's app has the keyboard.
+    this.#hideIslandLater({ ifEmpty: true })
   }
 
   #routeTyped(ask: string, source: string): void {
     const { controller, liveLine } = this.#deps
     if (controller.askClaims.offerBesideTask(ask, 'typed') || this.#takeDuringAsk(ask, 'typed')) return
     if (source === 'typed' && liveLine.tryDirectRealtimeChat(ask, 'typed')) return
-    if (this.#endsExchange(ask)) return
+    if (this.#endsExchange(ask)) {
+      this.#endWithoutAnswer()
+      return
+    }
     const staysSilent = liveLine.silenceForWorkspaceAsk(ask)
     this.#learnVocabFrom(ask, { spoken: false })
     void controller.start(ask, { source })
@@ -164,7 +180,10 @@ export class AskIntake {
     // First, because an answer may be shown at once.
     this.#show({ transcript: '', thinking: false })
     if (controller.askClaims.offerBesideTask(ask, 'voice') || this.#takeDuringAsk(ask, 'voice')) return
-    if (this.#endsExchange(ask)) return
+    if (this.#endsExchange(ask)) {
+      controller.session.endGuideSession()
+      return
+    }
     const isImmediate = mediaTransportIntent(ask) || localKeyboardIntent(ask, jarn.platform)
     this.#show({ transcript: ask, transcriptBy: 'user', thinking: !isImmediate })
     if (!liveLine.tryDirectRealtimeChat(ask, 'voice')) void controller.start(ask, { source: 'voice' })
@@ -230,14 +249,12 @@ export class AskIntake {
     return true
   }
 
-  /** Takes words that only close the exchange after an ask. */
+  /** Whether the words only close the exchange after an ask. */
   #endsExchange(ask: string): boolean {
-    const { session, task } = this.#deps.controller
+    const { task } = this.#deps.controller
     if (task.getState().phase !== 'finished' || !isClosing(ask, this.jarnAsked())) return false
     // "Forget it" takes back the timer or note that was just made.
-    if (isInterruptWord(ask) && this.#deps.recent.spokenOf(ask)?.isNew) return false
-    session.endGuideSession()
-    return true
+    return !(isInterruptWord(ask) && this.#deps.recent.spokenOf(ask)?.isNew)
   }
 
   #noteInput(ask: string, source: string): void {
@@ -258,17 +275,21 @@ export class AskIntake {
   }
 
   #showNothingHeard(): void {
-    const { controller, jarn } = this.#deps
     interactionAbandon('no-speech')
     const line = NOTHING_HEARD_LINE
     this.#show({ ...CAPTURE_OVER, transcript: line, voiceNotice: line, thinking: false })
+    this.#hideIslandLater()
+  }
+
+  #hideIslandLater(options: { ifEmpty?: true } = {}): void {
+    const { controller, jarn } = this.#deps
     clearTimeout(this.#hideTimer)
     this.#hideTimer = setTimeout(() => {
       // Hiding resets the island, which would take a running task or its question off the screen.
       if (controller.task.getState().active) this.#show({ voiceNotice: '' })
       // The user may be typing what was not understood.
-      else withoutWaiting(() => jarn.islandHide({ unlessTyping: true }))
-    }, NOTHING_HEARD_HIDE_MS)
+      else withoutWaiting(() => jarn.islandHide({ unlessTyping: true, ...options }))
+    }, HIDE_MS)
   }
 
   /** Bypasses the controller's mirror, which is silent after a stop. */

@@ -280,6 +280,30 @@ it.each(['stop talking', 'Please be quiet.', 'Can you stop talking?', 'enough ta
   },
 )
 
+it.each([
+  ['be quiet', false],
+  ['stop', true],
+  ['thanks', false],
+])('the word "%s", typed below an answer, ends the session and closes the empty island', async (...given) => {
+  const [words, isReadOut] = given
+  const page = await openWindow()
+  page.voice.outcome = 'connect'
+  page.app.line.host.attachAmbient()
+  await page.wait()
+  await page.ask('what is the capital of Peru?')
+  page.answer('Lima.')
+  await page.end({ mode: 'answer' })
+  page.voice.lines.at(-1)!.session.speaking = isReadOut
+  // The island has cleared the answer, and shows that Jarn thinks.
+  void window.jarn.islandUpdate({ answer: '', thinking: true })
+  await page.ask(words)
+  expect(page.island()).toMatchObject({ active: false, thinking: false, answer: '' })
+  expect(page.main.calls(island, 'jarn:guide:end')).toHaveLength(1)
+  await page.wait(3000)
+  expect(page.main.calls(island, 'jarn:island:hide')).toEqual([[{ unlessTyping: true, ifEmpty: true }]])
+  expect(page.requests()).toHaveLength(1)
+})
+
 it.each(['typed', 'spoken'])('a %s sum is answered while the task goes on', async (source) => {
   const page = await openWindow()
   await page.ask('tidy my desktop')
