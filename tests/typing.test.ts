@@ -191,6 +191,38 @@ it('sends no message for a reply that begins with a digit', async () => {
   await soon(sent).toContain('You\nhello')
 })
 
+it('leaves the keys to Chat after Escape on a card, and answers the ask that follows a tap of the talk keys', async () => {
+  const sent = () =>
+    jarn.onScreen<number>(`document.querySelector('[data-app=Chat] .log').innerText.split('You\\n').length`)
+  await soon(jarn.keysHealth).toBe('ok')
+  await jarn.press('Chat', '#dock')
+  const before = await sent()
+  await jarn.ask('send hello in Chat')
+  await soon(jarn.cardButtons).toBeDefined()
+  await soon(hasKeyboard).toBe(true)
+  await jarn.person.call('pressKeys', { keys: 'escape' })
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+  await type(' there')
+  await soon(message).toContain(' there')
+
+  await soon(async () => {
+    await jarn.holdKeys()
+    await jarn.releaseKeys()
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    return (await hasKeyboard()) === true
+  }).toBe(true)
+  await type('what is 12 * 8')
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(jarn.island).toContain('96')
+  expect(await sent()).toBe(before)
+
+  await soon(hasKeyboard).toBe(true)
+  await type('be quiet')
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+  expect(await sent()).toBe(before)
+})
+
 it('asks back without taking the keys from a message, and has the keyboard with the answer to the reply', async () => {
   const question = 'Which Springfield do you mean?'
   const clarify = { interpretation: emptyInterpretation('clarify', 'answer'), ask: { question, options: [] } }

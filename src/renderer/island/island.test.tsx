@@ -178,6 +178,8 @@ it('reports a taller window when the answer grows, and drops the leaving view', 
 it.each<[string, IslandState, string[]]>([
   ['the panel', {}, ['dismiss']],
   ['the working strip', { active: true }, ['cancelTask']],
+  ['a question', { question: 'Send it?', choices: ['Yes', 'No'] }, ['dismiss', 'cancelTask']],
+  ['a question before a permission', { question: 'Send it?', permission: SCREEN_CARD }, ['cancelTask']],
   ['a peek', { sessionPeek: 'shop finished.', realtime: { status: 'live', ambient: true } }, ['endPeek']],
   ['a voice line', { realtime: { status: 'live' } }, ['endRealtime']],
   ['a spoken answer', { answer: 'Noon.', answerVia: { answer: 'Noon.', source: 'voice' } }, ['cancelTask']],
@@ -185,7 +187,7 @@ it.each<[string, IslandState, string[]]>([
   const main = await showIsland(state)
   window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   const ops = ['dismiss', 'cancelTask', 'endPeek', 'endRealtime'] as const
-  expect(ops.filter((op) => main.calls(island, `jarn:island:${op}`).length > 0)).toEqual(expected)
+  await soon(() => ops.filter((op) => main.calls(island, `jarn:island:${op}`).length > 0)).toEqual(expected)
 })
 
 it.each<[string, IslandState, IslandMode, unknown[]]>([

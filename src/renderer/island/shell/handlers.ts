@@ -63,8 +63,10 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
       return cancelTask()
     }
     await cancelTask()
+    // An open panel would keep the keyboard, and the next tap of the talk keys would close it instead of opening it.
+    const leavesPanel = mode === 'question' && !mirror.permission
     if (mode === 'answer') void jarnIsland.nudgeFocus(false)
-    else if (IS_WIN) await jarnIsland.dismiss()
+    else if (IS_WIN || leavesPanel) await jarnIsland.dismiss()
   }
 
   return {
