@@ -33,6 +33,8 @@ interface CaptureLineDeps {
 export class CaptureLine {
   readonly #deps: CaptureLineDeps
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
+  /** The user has asked something since the failure, whose answer the island may show. */
+  #hasNewInput = false
   #levelSentAt = 0
 
   constructor(deps: CaptureLineDeps) {
@@ -93,8 +95,9 @@ export class CaptureLine {
     const { jarn, islandInUse } = this.#deps
     this.#replace({ transcript, transcriptBy: 'jarn', voiceNotice, thinking: false, speaking: false })
     withoutWaiting(jarn.islandShow)
+    this.#hasNewInput = false
     this.#noticeTimer = setTimeout(() => {
-      if (islandInUse()) this.update({ voiceNotice: '' })
+      if (this.#hasNewInput || islandInUse()) this.update({ voiceNotice: '' })
       else withoutWaiting(() => jarn.islandHide({ unlessTyping: true }))
     }, hideMs)
   }
@@ -103,6 +106,10 @@ export class CaptureLine {
   showExplanation(line: string): void {
     this.#deps.keepIslandUp()
     this.showFailure(line, line, EXPLANATION_MS)
+  }
+
+  noteInput(): void {
+    this.#hasNewInput = true
   }
 
   dispose(): void {

@@ -106,6 +106,7 @@ export function mountListening(deps: ListeningDeps) {
     controller.onAccountReset(stopListening),
     // An ask of a later moment must not be followed by an earlier one.
     intake.onInput(() => turn.forgetSent()),
+    intake.onInput(() => line.noteInput()),
     liveLine.onWordsLost(() => turn.recoverSent()),
     jarn.onPttKeyDown((at) => turn.noteKeyDown(at)),
     jarn.onPttDown(() => {

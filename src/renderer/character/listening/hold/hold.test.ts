@@ -117,6 +117,19 @@ it('tells why the words are not known, long enough to read it', async () => {
   expect(page.listening.isCapturing()).toBe(false)
 })
 
+it('leaves the answer to a later ask on the island when the line about a failed hold goes', async () => {
+  const page = await openListening()
+  page.transcribe.mockRejectedValue(new Error('The speech service refused the key.'))
+  await page.hold()
+  await page.ask('12 * 8')
+  expect(page.island().answer).toContain('96')
+  await page.wait(10_000)
+  expect(page.main.calls(island, 'jarn:island:hide')).toEqual([])
+  await page.hold()
+  await page.wait(10_000)
+  expect(page.main.calls(island, 'jarn:island:hide')).toHaveLength(1)
+})
+
 it.each([
   ['says so when another app has the microphone', 'NotReadableError', /^I couldn't hear you/],
   ['leaves it to the main process to say that no microphone is connected', 'NotFoundError', /^$/],
