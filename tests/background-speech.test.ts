@@ -131,3 +131,20 @@ it('takes a spoken yes for the question that was just read out, not for the offe
   await soon(latestTask).toMatchObject({ status: 'completed' })
   expect(jarn.model.requests('plan')).toHaveLength(asked)
 })
+
+it('takes an "okay" for the end of the timer that was just said, not for the question of a task before it', async () => {
+  jarn.model.queue(
+    { kind: 'worker', calls: [{ name: 'ask_user', input: { question: 'Shall I remove the old till?' } }] },
+    { kind: 'worker', text: 'The till is tidy.' },
+  )
+  await jarn.ask('in the background for shop: tidy the till')
+  await soon(() => timesSaid('remove the old till')).toBe(1)
+  await jarn.run('index.html', 'jarn.setTimer({ durationMs: 1000 })')
+  await soon(() => timesSaid('timer is done')).toBe(1)
+  await say('Okay', async () => transcripts().includes('Okay'))
+  await say('Yes', async () => !(await latestIs('waiting_for_input')))
+  await soon(latestTask).toMatchObject({ status: 'completed' })
+  const told = jarn.model.requests('worker').at(-1)!.text
+  expect(told).toContain('Yes')
+  expect(told).not.toContain('Okay')
+})

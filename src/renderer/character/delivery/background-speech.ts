@@ -37,14 +37,17 @@ export class BackgroundSpeech {
     flush: () => this.flush(),
     owed: () => this.#owed(),
   })
-  readonly #spokenListeners = createListeners<[operationId: string]>('spoken outcome')
+  readonly #spokenListeners = createListeners<[operationId?: string]>('spoken outcome')
   #outcomes: readonly OperationOutcome[] = []
   /** Something waits that is worth opening a line for. */
   #wantsLine = false
   /** The computer was muted when this was last read. */
   #outputIsSilent = false
 
-  /** Calls back when the voice has taken what came of an operation, or what it asks. Returns an unsubscribe function. */
+  /**
+   * Calls back when the voice has taken what came of an operation, or what it asks. A single line, such as a timer's end, has
+   * no operation. Returns an unsubscribe function.
+   */
   readonly onOutcomeSpoken = this.#spokenListeners.add
 
   constructor(deps: BackgroundSpeechDeps) {
@@ -115,10 +118,11 @@ export class BackgroundSpeech {
       if (!this.#isUnheard()) line.attachAmbient()
     }
     this.#terminalAway.flushTerminalAway(this.#free.idleSession())
-    const spoken = this.inboxOn() ? flushOutcomeInbox(this.#inbox, this.#free.session(), jarn) : []
-    if (spoken.length > 0) this.#inbox.say(takeAfterword() ?? '', Date.now())
+    const spoken = this.inboxOn() ? flushOutcomeInbox(this.#inbox, this.#free.session(), jarn) : null
+    if (spoken?.length === 0) this.#spokenListeners.emit()
+    else if (spoken) this.#inbox.say(takeAfterword() ?? '', Date.now())
     for (const { id, operationId } of this.#outcomes)
-      if (spoken.includes(id)) this.#spokenListeners.emit(operationId)
+      if (spoken?.includes(id)) this.#spokenListeners.emit(operationId)
     this.queued.flushDelegatedAnnouncements()
     if (!this.#hasWaiting()) this.#wantsLine = false
     this.#scheduler.kick()

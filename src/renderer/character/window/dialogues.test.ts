@@ -2,9 +2,9 @@ import { expect, it, vi } from 'vitest'
 import { tempStorage } from '../../../main/daily/stored-file.testing.ts'
 import { TimerStore } from '../../../main/daily/timers/timer-store.ts'
 import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
-import { operationId } from '../../../shared/daily/operations.ts'
+import { type OperationStatus, operationId } from '../../../shared/daily/operations.ts'
 import { CONNECTORS_IPC } from '../../../shared/ipc/connectors.ts'
-import { OPERATIONS_IPC } from '../../../shared/ipc/daily.ts'
+import { NOTIFY_IPC, OPERATIONS_IPC } from '../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import type { ConfirmCard } from '../../../shared/loop/events.ts'
@@ -131,23 +131,37 @@ const asks = (question: string) => (page: Page) => page.change({ status: 'waitin
 /** The task has its answer. */
 const goesOn = (taskId: string) => (page: Page) =>
   page.change({ status: 'running', question: undefined }, taskId)
-/** The voice reads the question out, unless the computer is muted. */
-const asksAloud = (question: string, taskId?: string) => async (page: Page) => {
-  await page.change({ status: 'waiting_for_input', question }, taskId)
+/** The voice says what the hub tells of the task, unless the computer is muted. */
+async function hearsOutcome(page: Page, taskId: string, status: OperationStatus, text: string) {
   const outcome = {
-    id: `asked by ${taskId ?? 'shop'}`,
-    operationId: operationId('background', taskId ?? 'shop'),
+    id: `${status} of ${taskId}`,
+    operationId: operationId('background', taskId),
     kind: 'background-task',
-    status: 'waiting_for_input',
+    status,
     title: 'Sort the shop list',
-    text: question,
-    spoken: question,
+    text,
+    spoken: text,
     voice: 'speak',
     at: Date.now(),
     state: 'pending',
   } as const
   const snapshot = { operations: [], outcomes: [outcome], available: 1, delivered: 0 }
   page.main.emit(background, OPERATIONS_IPC.update, snapshot)
+  await page.wait(3000)
+}
+const asksAloud =
+  (question: string, taskId = 'shop') =>
+  async (page: Page) => {
+    await page.change({ status: 'waiting_for_input', question }, taskId)
+    await hearsOutcome(page, taskId, 'waiting_for_input', question)
+  }
+const hearsResult = (taskId: string) => async (page: Page) => {
+  await page.change({ status: 'completed', question: undefined }, taskId)
+  await hearsOutcome(page, taskId, 'completed', 'The tests pass.')
+}
+/** The voice says a single line, such as the end of a timer. */
+const hearsNotice = async (page: Page) => {
+  page.main.emit(background, NOTIFY_IPC.speak, 'Your 45 second timer is done.')
   await page.wait(3000)
 }
 const withVoice = (page: Page) => {
@@ -668,6 +682,93 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     [PERU, answers('Lima.'), publishes, closesCard, 'yes'],
     { asks: [PERU], told: ['Yes'] },
   ],
+  // An "okay" to something else that the voice has said since
+  [
+    'the end of the timer, and only then the question',
+    [withVoice, closesIsland, asksAloud(DRAFTS), hearsNotice, says('okay'), says('thanks'), says('yes')],
+    { told: ['yes'] },
+  ],
+  [
+    'a no to the question, also after the end of the timer',
+    [withVoice, closesIsland, asksAloud(DRAFTS), hearsNotice, says('no thanks')],
+    { told: ['no thanks'] },
+  ],
+  [
+    'the result of another task, and only then the question',
+    [withVoice, closesIsland, asksAloud(DRAFTS), hearsResult('tests'), says('okay'), 'okay'],
+    { told: ['okay'] },
+  ],
+  [
+    'the end of the timer, and only then the command',
+    [
+      withVoice,
+      closesIsland,
+      publishes,
+      asksAloud(PUBLISHES.question),
+      hearsNotice,
+      says('okay'),
+      says('yes'),
+    ],
+    { told: ['Yes'] },
+  ],
+  [
+    'the end of the timer, and not the command whose question stays up',
+    [withVoice, publishes, asksAloud(PUBLISHES.question), hearsNotice, saysToQuestion('okay'), replies('No')],
+    { told: ['No'] },
+  ],
+  [
+    'the question that was read out after the end of the timer',
+    [withVoice, closesIsland, hearsNotice, asksAloud(DRAFTS), says('okay')],
+    { told: ['okay'] },
+  ],
+  [
+    'the question that Jarn has repeated since',
+    [withVoice, closesIsland, asksAloud(DRAFTS), hearsNotice, says('how is it going?'), says('okay')],
+    { told: ['okay'] },
+  ],
+  [
+    'the question, in words that answer it',
+    [withVoice, closesIsland, asksAloud(DATABASE), hearsNotice, reads(ANSWERS_THIS), says('SQLite please')],
+    { told: ['SQLite please'] },
+  ],
+  // Words that silence the voice
+  [
+    'the question below which they are typed, which stays up',
+    [closesIsland, asks(DRAFTS), 'be quiet', 'okay'],
+    { told: ['okay'] },
+  ],
+  // "Stop" while the question of a task is up
+  [
+    'something else than the task, also on the line to the voice',
+    [
+      withVoice,
+      closesIsland,
+      asksAloud(DATABASE),
+      says('Stop'),
+      answers('Paused.'),
+      closesCard,
+      tellsVoice('cancel'),
+      answers('Canceled.'),
+      closesCard,
+      reads(ANSWERS_THIS),
+      'SQLite',
+    ],
+    { asks: ['Stop', 'cancel'], told: ['SQLite'] },
+  ],
+  ['the task below whose question it is typed', [closesIsland, asks(DATABASE), 'stop'], { task: 'canceled' }],
+  ['the task that was spoken of last', [closesIsland, asks(DATABASE), says('stop it')], { task: 'canceled' }],
+  [
+    'the task that asked last, when another one runs too',
+    [goesOn('tests'), closesIsland, asks(DATABASE), says('stop the task')],
+    { task: 'canceled' },
+  ],
+  ['a no', [closesIsland, asks(DRAFTS), says('no, stop')], { told: ['no, stop'] }],
+  [
+    'a no to the command that was read out',
+    [withVoice, closesIsland, publishes, asksAloud(PUBLISHES.question), says('stop')],
+    { told: ['No'] },
+  ],
+  ['a no to the sign-in', [closesIsland, showsSignIn, says('Cancel')], { told: ['Not now'] }],
   // A yes for a command
   [
     'no command whose card came up as the user said yes to an offer',

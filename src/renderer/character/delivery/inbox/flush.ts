@@ -8,22 +8,22 @@ import type { OutcomeInbox } from './outcome-inbox.ts'
 
 /**
  * Carries out the inbox's next decision. `session` is null while this is not the moment to speak. Returns the ids of the
- * hub's outcomes that were spoken.
+ * hub's outcomes that were spoken, none for a single line or a count, or null when nothing was spoken.
  */
 export function flushOutcomeInbox(
   inbox: OutcomeInbox,
   session: SpeakingSession | null,
   jarn: CardBridge,
-): string[] {
+): string[] | null {
   const decision = inbox.next(Date.now(), session !== null)
-  if (decision.kind === 'none') return []
+  if (decision.kind === 'none') return null
   if (decision.kind === 'away') {
     const { ids, lines } = decision
     inbox.settled(decision, true)
     if (ids.length > 0) withoutWaiting(() => jarn.deliverOutcomes(ids, 'away'))
     if (lines.length > 0) withoutWaiting(() => fileAsCards(jarn, lines, 'notification'))
     console.log(`[jarn-inbox] ${ids.length + lines.length} outcome(s) filed as missed`)
-    return []
+    return null
   }
 
   // The outcomes that the opener counts stay in the away list.
@@ -33,7 +33,7 @@ export function flushOutcomeInbox(
   const notice = decision.kind === 'speak'
   const spoken = text !== '' && attempt(() => session?.speak(text, { notice }) ?? false, false)
   inbox.settled(decision, spoken)
-  if (!spoken) return []
+  if (!spoken) return null
   console.log(
     `[jarn-inbox] ${decision.kind === 'opener' ? 'missed count' : `${decision.ids.length} outcome(s)`} spoken`,
   )

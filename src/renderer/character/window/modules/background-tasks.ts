@@ -139,7 +139,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   let shownId: string | undefined
   /** The task whose card about a command the user has neither answered nor closed, and whether an ask took its place. */
   let openCommand: { asking: BackgroundTask; isCovered: boolean } | undefined
-  /** The task whose question counts as the last one again, after Jarn has told what came of an answer to another. */
+  /**
+   * The task whose question counts as the last one again, after Jarn has told what came of an answer to another or has said
+   * something else, such as the end of a timer.
+   */
   let returnedTo: string | undefined
   /** The tasks whose questions the user has neither answered nor closed, by their ids. */
   const openCards = new Map<string, BackgroundTask>()
@@ -290,8 +293,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       : { line: `Okay, I stopped this: ${jobInSentence(only!)}.`, about: only }
   }
 
-  /** Stops the task that asked last, if the words mean it. */
+  /** Stops the task that asked last, if the words mean it. A bare "stop" means it only below its question. */
   function stopAsking(ask: string, source: 'voice' | 'typed'): boolean {
+    const isBelowCard = source === 'typed' && shownAsking() !== undefined
+    if (!isBelowCard && !talkOf(ask, false)) return false
     const asked = askedLast(ask, source)
     if (asked?.status !== 'waiting_for_input' || !stopsAsking(ask, asked)) return false
     recent.recordConversationTurn('user', ask, source)
@@ -305,7 +310,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       HeldQuestion,
       'question' | 'choices' | 'also' | 'asked' | 'plainYes' | 'spoken' | 'onExpired'
     >,
-    answer: (choice: string, reply: string) => Promise<Told | null> | null,
+    answer: (choice: string, reply: string, source: string) => Promise<Told | null> | null,
   ): void {
     questions.presentHeldQuestion({
       apart: true,
@@ -313,7 +318,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       holdMs: QUESTION_HOLD_MS,
       ...asked,
       onReply(reply, source, choice = reply) {
-        const answered = answer(choice, reply)
+        const answered = answer(choice, reply, source)
         if (answered !== null) void answered.then((told) => told && tell(told))
         else if (!takesAskBack(reply)) void controller.start(reply, { source })
         else if (!task.active) local.acknowledge('Okay.')
@@ -527,6 +532,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const followsQuestion = (text: string, source: 'voice' | 'typed') =>
     source === 'typed' ? shownAsking() !== undefined : askedLast(text, source)?.status === 'waiting_for_input'
 
+  /** Whether words such as "okay" are meant for what Jarn has said since the task asked. A "no, thanks" answers a question. */
+  const isToLaterLine = (words: string, { id }: BackgroundTask) =>
+    id === returnedTo && isClosing(words, false) && plainReply(words) !== 'no'
+
   /** Takes words as the answer to the question that a task has asked. */
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
     if (questions.isUp) return false
@@ -556,8 +565,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       return true
     }
     const isBelowCard = source === 'typed' && shownId === asking.id
-    // "Okay" is meant for what Jarn has just told of the other task.
-    if (asking.id === returnedTo && !isBelowCard && isClosing(text, false)) return leaveOpen()
+    if (!isBelowCard && isToLaterLine(text, asking)) return leaveOpen()
     const open = taskQuestionOf(asking)
     if (!open) {
       if (plainReply(text) === 'wait') return true
@@ -607,7 +615,9 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       session.endGuideSession()
     }
     const card = { ...open, choices: [yes, no], also: alsoMeant, spoken: '', onExpired }
-    askUser(card, (choice, reply) => {
+    askUser(card, (choice, reply, source) => {
+      // The question was up all the time, but the voice has said something else since.
+      if (source === 'voice' && isToLaterLine(reply, asking) && askAgain(asking)) return Promise.resolve(null)
       const signedIn = tasks.find((each) => isWaiting(each) && saysSignedIn(reply, each))
       const other = signedIn ?? others.get(choice)
       openCommand = other && { asking, isCovered: true }
@@ -711,8 +721,9 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       (text, source) => !followsQuestion(text, source) && takeReply(text, source),
     ),
     delivery.onOutcomeSpoken((spoken) => {
-      const asking = tasks.find(({ id }) => operationId('background', id) === spoken)
-      if (asking) noteQuestion(asking)
+      const about = tasks.find(({ id }) => operationId('background', id) === spoken)
+      if (about?.status === 'waiting_for_input') noteQuestion(about)
+      else returnedTo = spokenOf('')?.id
     }),
     controller.askClaims.register('background-tasks', {
       besideTask(ask, source) {
