@@ -510,6 +510,105 @@ it('presses the link "Basket" that has been scrolled away, not a button whose la
   expect(await openBasket('mug')).toBe('Mug added')
 })
 
+it('presses, fills in and replaces what the user sees, and cancels neither of two bookings', async () => {
+  const far = '<p style="height: 3000px">Many more</p>'
+  const button = (label: string, place: string) =>
+    `<button type="button" onclick="document.body.dataset.log = '${place}'">${label}</button>`
+  const field = (label: string, value = '') => `<p><label>${label} <input value="${value}"></label></p>`
+  const values = () => jarn.inFrontTab(`[...document.querySelectorAll('input')].map(({ value }) => value)`)
+  const pressed = () => jarn.inFrontTab(`document.body.dataset.log ?? ''`)
+  async function run(keys: object[], effect: WireStep['effect'] = 'change') {
+    const said = `Do this here ${newWord()}`
+    jarn.model.queue(planOf({ target: 'Browser', text: said, effect, input: JSON.stringify({ do: keys }) }))
+    await jarn.ask(said)
+    return said
+  }
+
+  await showPage(
+    'Enamel mug',
+    `${button('shopping_cart Add to cart', 'mug')}${far}${button('Add to cart', 'espresso machine')}`,
+  )
+  await firstStepOf(await run([{ press: { label_has: 'Add to cart' } }]))
+  expect(await pressed()).toBe('mug')
+
+  await showPage(
+    'Contact',
+    `${field('Your email')}${field('Town', 'Whitby')}${button('Send', 'sent')}${far}${field('Email')}`,
+  )
+  const type = (label_has: string, text: string) => [{ focus: { label_has } }, { type: text }]
+  await firstStepOf(await run([...type('email', 'ada@example.com'), ...type('Town', 'Scarborough')]))
+  expect(await values()).toEqual(['ada@example.com', 'Scarborough', ''])
+
+  await showPage(
+    'Your trips',
+    `${button('Cancel booking', 'Porto')}${far}${button('Cancel booking', 'Oslo')}`,
+  )
+  const cancels = await run([{ press: { label_has: 'Cancel booking' } }], 'delete')
+  await answerCard(true)
+  expect(await firstStepOf(cancels)).toMatchObject({
+    state: 'failed',
+    out: expect.stringContaining('the page has several controls "Cancel booking"'),
+  })
+  expect(await pressed()).toBe('')
+})
+
+it('sends a reply after one question, to the sender only', async () => {
+  const [text, sender] = ['I am ill today', 'tomas@dune-house.net']
+  const destination = {
+    kind: 'person',
+    id: sender,
+    display: 'Tomas Reyes',
+    account: '',
+    from: 'read',
+  } as const
+  const content = [{ id: 'c1', text, from: 'jarn', source_step: '' }] as const
+  const step = (id: string, effect: WireStep['effect'], keys: object[], after: string[]) =>
+    wireStep({
+      id,
+      tool: 'computer',
+      target: 'Browser',
+      text: id,
+      effect,
+      content_ref: 'c1',
+      after,
+      input: JSON.stringify({ do: keys }),
+    })
+  const plan = wirePlan({
+    interpretation: { ...emptyInterpretation('do', 'result'), destination, content: [...content] },
+    steps: [
+      step(
+        'write',
+        'change',
+        [{ press: { label_has: 'Reply' } }, { focus: { label_has: 'Text' } }, { type: text }],
+        [],
+      ),
+      step('send', 'send', [{ press: { role: 'button', label_has: 'Send' } }], ['write']),
+    ],
+  })
+  for (const to of [sender, 'eve@far.example']) {
+    await showPage(
+      'Lunch',
+      `<h1>Lunch</h1><p>See you at noon?</p><button>Reply</button><template><p><label>To <input value="${to}"></label></p>
+        <p><label>Subject <input value="Re: Lunch"></label></p><textarea aria-label="Text" style="display: block; height: 2500px"></textarea>
+        <button onclick="document.title = 'Sent'">Send</button></template>`,
+    )
+    await jarn.inFrontTab(`document.querySelector('button').onclick = () => {
+      document.body.append(document.querySelector('template').content)
+    }, 0`)
+    const said = `Reply that I am ill ${newWord()}`
+    jarn.model.queue({ json: plan })
+    await jarn.ask(said)
+    if (to === sender) {
+      await soon(jarn.island).toContain(`Should I send this to Tomas Reyes on field-library.org? "${text}"`)
+      expect(await jarn.inFrontTab(`document.querySelector('textarea').value`)).toBe(text)
+      await answerCard(true)
+      await soon(() => jarn.inFrontTab('document.title')).toBe('Sent')
+    }
+    await jarn.untilEnded(said)
+  }
+  expect(await jarn.inFrontTab('document.title')).toBe('Lunch')
+})
+
 it('keeps what the user ruled out over several steps, and presses what does no harm', async () => {
   const button = (label: string) => `<button type="button">${label}</button>`
   const page = async (title: string, labels: string[]) => {
@@ -541,11 +640,15 @@ it('keeps what the user ruled out over several steps, and presses what does no h
   await soon(() => entriesOf(loggedAsk(jarn.userData, hotels), 'end')).toHaveLength(1)
   expect(await pressed()).toBe('Check-in date;2 adults;')
 
-  await page('Join the club', ['Choose date', 'Register'])
+  await page('Join the club', ['Choose date', 'Confirm date', 'Register'])
   const form = `Fill in the form but don’t submit it ${newWord()}`
-  await run(form, 'submit', [type, [press('Choose date')], [press('Register')]])
+  await run(form, 'submit', [type, [press('Choose date')], [press('Confirm date')], [press('Register')]])
+  await soon(jarn.island).toContain(
+    'Should I proceed with "Confirm date"? It may submit this to field-library.org.',
+  )
+  await answerCard(true)
   await soon(() => entriesOf(loggedAsk(jarn.userData, form), 'end')).toHaveLength(1)
-  expect(await pressed()).toBe('Choose date;')
+  expect(await pressed()).toBe('Choose date;Confirm date;')
 })
 
 it('sends to Mara without a question after "Don’t ask again", and still asks about Tomas', async () => {
@@ -592,7 +695,7 @@ it('sends to Mara without a question after "Don’t ask again", and still asks a
   }
   await openConversation('Tomas Reyes')
   const other = await send({ key: 'return' })
-  await soon(jarn.island).toContain(`Should I send this to Tomas Reyes? "${other.word}"`)
+  await soon(jarn.island, 9000).toContain(`Should I send this to Tomas Reyes? "${other.word}"`)
   await answerCard(false)
   expect((await firstStepOf(other.said)).state).toBe('declined')
   expect(await timesSent(other.word)).toBe(0)

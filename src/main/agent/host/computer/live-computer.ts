@@ -14,6 +14,7 @@ import type { SkillDeps } from '../../computer-use/tool/skill-step.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
+import { parseAddress } from '../../names/url-key.ts'
 import { homeOf } from '../../tools/files/paths/home.ts'
 import type { HandsGateStep } from '../../tools/hands-contract.ts'
 import { focusHandle } from '../../tools/open/focus-handle.ts'
@@ -134,7 +135,9 @@ export function createLiveComputer(
       approved_text: step.approved_text,
       count: step.count,
       own_assistant: step.own_assistant,
-      open_hosts: situation.tabs.flatMap(({ url = '' }) => URL.parse(url)?.hostname ?? []),
+      open_hosts: [situation.front, ...situation.tabs].flatMap(
+        ({ url = '' }) => parseAddress(url)?.hostname ?? [],
+      ),
       unplanned: stepInput.directScreenAct === true,
       // A dialog shows a folder's full path, or the path from "~".
       known_folders: projects
