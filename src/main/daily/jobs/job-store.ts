@@ -12,6 +12,7 @@ import { isStandingGrantAllowed, type StandingGrant } from '../../../shared/loop
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { normText } from '../../../shared/util/norm-text.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
 import { pendingActionOf } from './folders/file-changes.ts'
 import { FolderJobs } from './folders/folder-jobs.ts'
@@ -57,7 +58,7 @@ export interface JobStoreDeps {
 export const isOnce = ({ trigger }: Pick<ScheduledJob, 'trigger'>): boolean =>
   trigger.kind === 'clock' && trigger.schedule.kind === 'once'
 /** A job for a single time that has run. It gives way to a new one when there are many. */
-const isDone = (job: ScheduledJob): boolean => isOnce(job) && job.lastRun?.status === 'completed'
+export const isDone = (job: ScheduledJob): boolean => isOnce(job) && job.lastRun?.status === 'completed'
 /** Whether the job runs by itself. */
 export const isArmed = ({ confirmed, paused }: ScheduledJob): boolean => confirmed && !paused
 
@@ -424,7 +425,7 @@ export class JobStore {
       }
       const isSilent = run.file
         ? written.trim().startsWith(OTHER_FILE)
-        : !isOnce(job) && written.trim() === NOTHING_TO_TELL
+        : !isOnce(job) && normText(written) === normText(NOTHING_TO_TELL)
       if (!isSilent)
         this.#tell(job, pending ? fileActionNotice(job, pending) : resultNotice(job, run, end.text))
     }

@@ -61,7 +61,7 @@ it('tells nothing when the user wants to hear only of what is not so yet', async
   await jobs.say('keep it')
   await jobs.say('run it')
   expect(jobs.inputs[1]!.goal).toContain(nothing.summary)
-  jobs.end(nothing)
+  jobs.end({ summary: `**${nothing.summary}**` })
   expect([jobs.notices.length, jobs.job().lastRun?.status]).toEqual([1, 'completed'])
   await jobs.say('run it')
   jobs.end({ summary: 'Nothing to tell yet. The shop could not be reached.' })

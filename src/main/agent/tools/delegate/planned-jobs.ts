@@ -9,6 +9,7 @@ import {
 } from '../../../../shared/daily/scheduled-job.ts'
 import { normText } from '../../../../shared/util/norm-text.ts'
 import { isCalled } from '../../../daily/jobs/find-jobs.ts'
+import { isDone } from '../../../daily/jobs/job-store.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 
 export interface PlannedJobsDeps {
@@ -81,8 +82,8 @@ export function createPlannedJobs({ askJobs, jobs, commandJobs }: PlannedJobsDep
 
     /** Returns undefined where the name means no job, or several. */
     async pauseCalled(name: string, context: ToolRunContext): Promise<ToolReceipt | undefined> {
-      const called = jobs().filter((each) => isCalled(each, name))
-      const job = jobNamed(name) ?? (called.length === 1 ? called[0] : undefined)
+      const called = jobs().filter((each) => !isDone(each) && isCalled(each, name))
+      const job = called.length > 1 ? jobNamed(name) : called[0]
       return job && changeJob(job, 'pause', context)
     },
   }
