@@ -4,10 +4,12 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
 import { createTranscript } from '../practice/coding-agent/transcript.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { codingForTests } from './coding.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const { jarn, folderOf, begin, terminalText, typeInTerminal, sessions, written, ask } = codingForTests()
+const { jarn, folderOf, begin, terminalText, typeInTerminal, sessions, sessionRows, written, ask } =
+  codingForTests()
 const shop = () => folderOf('shop')
 
 const summons = () => jarn.log().match(/summoned for attention/g)?.length ?? 0
@@ -79,6 +81,48 @@ it('starts one agent in a project, and writes to the agent that the user means',
   const other = await ask('Tell the other one to add tests', toBlog, { ...toShop, text })
   expect(other).toMatchObject([{ error: 'name_mismatch' }, { reused: true }])
   await soon(() => written('shop')).toBe('// add tests\n')
+})
+
+it('leaves what the user has begun to write to an agent in its line, and asks at once which agent is meant', async () => {
+  mkdirSync(folderOf('cart'))
+  const windows = () =>
+    jarn.onScreen<string>(
+      `[...document.querySelectorAll('[data-app=Terminal]')].map(({ innerText }) => innerText).join('\\n')`,
+    )
+  await jarn.press('Terminal', '#dock')
+  await jarn.person.call('pressKeys', { keys: 'cmd+t' })
+  const begun = 'Delete the old tests, but first'
+  await typeInTerminal(`cd ~/code/cart && BEGUN_INPUT='${begun} ' claude`)
+  await soon(windows).toContain(begun)
+  const rows = await sessionRows(3)
+  const target = rows.find(({ cwd }) => cwd?.endsWith('/cart'))!.id
+  const text = 'Write a test for the cart that adds two of each kind, and then takes one of them out.'
+  await ask('Tell the cart agent to write a test', { action: 'send', target, text })
+  await soon(() => written('cart')).toMatch(/^\/\/ Write a test for the cart/)
+  await soon(windows).toMatch(new RegExp(`its tests pass\\.[^●]*❯ ${begun}`))
+
+  const question = { question: 'Which one?', options: ['The one in shop', 'The one in blog'] }
+  const other = rows.find(({ cwd }) => cwd?.endsWith('/blog'))!.id
+  const step = wireStep({
+    ...{ id: 'act', tool: 'session', action: 'send', target: other },
+    ...{ text: 'write a test', effect: 'change' },
+  })
+  jarn.model.reset()
+  jarn.model.queue(
+    {
+      json: wirePlan({
+        interpretation: emptyInterpretation('do', 'result'),
+        steps: [step],
+        next: 'continue',
+      }),
+    },
+    { json: wirePlan({ interpretation: emptyInterpretation('clarify', 'answer'), ask: question }) },
+  )
+  await jarn.ask('Ask the coding agent to write a test')
+  await soon(jarn.island).toContain('Which one?')
+  expect(await jarn.island()).toContain('The one in blog')
+  expect(jarn.model.requests('plan')).toHaveLength(2)
+  await jarn.press('Close', 'island.html')
 })
 
 it('does the setup steps that an agent has left, and shows the key to nobody', async () => {

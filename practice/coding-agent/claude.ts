@@ -2,7 +2,7 @@
 // "ask QUESTION?" asks the user, "run COMMAND" waits for a permission, and anything else adds a file to the project.
 // A prompt about the checkout ends with steps for the user. Before that, "wait for FILE" works until the project has that file,
 // and "build until FILE" also runs one command after the other meanwhile. "enter FOLDER" goes on in a folder of the project.
-// "crash" ends the agent with the code 2.
+// "crash" ends the agent with the code 2. BEGUN_INPUT in its environment is what the user has begun to write.
 import { existsSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -28,7 +28,7 @@ const transcript = createTranscript(homedir(), process.cwd())
 const output: string[] = ['Claude Code v2.1.358', '']
 /** What stands in place of the input line, such as a question with its options. */
 let choice: string[] | null = null
-let [input, footer] = ['', '? for shortcuts']
+let [input, footer] = [process.env.BEGUN_INPUT ?? '', '? for shortcuts']
 /** What Control+S has put aside. It comes back after the next message. */
 let aside = ''
 /** Stands in an empty line after the first answer, and looks like typed text there. */
