@@ -14,7 +14,7 @@ import type { Report } from './state.ts'
 /** A verified step of these tools has only handed its work over. */
 const HANDING_OVER: readonly string[] = ['delegate', 'session']
 /** Except with these actions, which are done when the step ends. */
-const DONE_AT_ONCE: readonly string[] = ['apply', 'undo', 'stop']
+const DONE_AT_ONCE: readonly string[] = ['apply', 'undo', 'stop', 'job']
 /** With these, "delegate" only tells how work stands. Any other begins some, also when the work itself only reads. */
 const LOOKS_AT_WORK: readonly string[] = ['status', 'changes']
 /** For a plan that gives no line of its own: "Done" would be untrue of work that has only begun. */
