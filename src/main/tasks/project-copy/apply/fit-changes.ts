@@ -6,6 +6,7 @@ import { changedPaths, type FilePatch, readPatch } from '../patch/read-patch.ts'
 import { isFolder } from '../patch/write-patch.ts'
 import { EXECUTABLE, isSameVersion, type Version, type Versions } from './kept-versions.ts'
 import { mergedWith } from './merge-version.ts'
+import { movedHunks } from './moved-hunks.ts'
 import { literal, type Scratch, withModeOf, withScratch } from './scratch.ts'
 
 const CHECKED_MAX = 20
@@ -15,7 +16,7 @@ export type Fit =
   | { state: 'fits'; before: Versions; after: Versions }
   /** The project has all changes already. */
   | { state: 'there' }
-  /** The files that the user has changed in the same places. Empty when the files clash only together. */
+  /** The files that the user has changed in the same places, with their hunks where the user has these lines. Empty when the files clash only together. */
   | { state: 'clashes'; files: readonly FilePatch[] }
 
 interface CopyVersions {
@@ -88,10 +89,16 @@ async function mergeFiles(
   const clashes: FilePatch[] = []
   const folder = `${deps.folder}-merge`
   await mkdir(folder, { recursive: true, mode: 0o700 })
+  const whereUserHasIt = async (file: FilePatch) => {
+    const name = file.previousPath ?? file.path
+    const [mine, found] = [scratch.own(name), copy.found(name)]
+    if (!mine || !found || file.isBinary) return file
+    return movedHunks(deps.git, folder, file, { found: found.bytes, mine: mine.bytes })
+  }
   try {
     for (const file of files) {
       const versions = await mergedFile({ ...deps, folder }, scratch, copy, file)
-      if (!versions) clashes.push(file)
+      if (!versions) clashes.push(await whereUserHasIt(file))
       for (const [name, version] of versions ?? []) merged.set(name, version)
     }
     return { merged, clashes }

@@ -102,6 +102,10 @@ it('applies the rest once the user has taken over what clashed, and nothing when
   git('commit', '-qam', 'Mine')
   expect(await note()).toContain('no longer apply cleanly')
   await expect(apply()).rejects.toMatchObject({ files: [{ path: 'a.txt', task: 'task' }] })
+  // What the user has changed above the clash doesn't move the lines that are shown.
+  writeFiles(root, { 'a.txt': `${'mine\n'.repeat(30)}${lines([4, 'clash\nof two lines'])}` })
+  const yours = 'line 1\nline 2\nline 3\nclash\nof two lines\nline 5\nline 6\nline 7'
+  await expect(apply()).rejects.toMatchObject({ files: [{ path: 'a.txt', yours }] })
 
   writeFiles(root, { 'a.txt': lines([2, 'mine'], [4, 'task']), 'logo.png': 'new\0' })
   rmSync(join(root, 'gone.txt'))
