@@ -87,6 +87,12 @@ export function shownInInput(screen: string): string {
   return plain([first.replace(/^[\s│┃]*[❯›>]/, ''), ...more].join(' '))
 }
 
+/** Whether a typed text was added to what stood in the input line of Claude Code. */
+export function isAddedTo(begun: string, screen: string, typed: string): boolean {
+  const shown = shownInInput(screen)
+  return shown.startsWith(begun) && shown.slice(begun.length).includes(plain(typed).slice(0, TYPED_COMPARED))
+}
+
 /** Whether the user has begun to write in Codex, whose input line has a frame in some terminals only. */
 export function isWritingInCodex(screen: string): boolean {
   const lines = screen.trimEnd().split('\n')

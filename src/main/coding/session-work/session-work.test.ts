@@ -101,6 +101,8 @@ it('puts aside what the user has begun to write in Claude Code, and never sends 
   expect([await once.send(LONG), once.typed]).toEqual(['sent', [pasted]])
   const twice = typing(['claude'], [begun, screenWith(LONG), begun])
   expect([await twice.send(LONG), twice.typed]).toEqual(['sent', [pasted, '']])
+  const added = typing(['claude'], [begun, screenWith(`${LONG} of the cart, but first ${LONG}`)])
+  expect([await added.send(LONG), added.typed]).toEqual(['unsent', [pasted]])
   const digit = typing(['claude'], [begun])
   expect([await digit.send('2'), digit.typed]).toEqual(['sent', ['2']])
 })

@@ -4,7 +4,7 @@ import type { Terminals } from '../../desktop/terminals/install.ts'
 import type { ProcessReaders } from '../../desktop/terminals/processes.ts'
 import { agentInForeground } from '../../desktop/terminals/tabs/foreground.ts'
 import type { StartableAgent } from '../agent-programs.ts'
-import { isAsking, isWritingInCodex, shownInInput, textStillInInput } from './agent-screen.ts'
+import { isAddedTo, isAsking, isWritingInCodex, shownInInput, textStillInInput } from './agent-screen.ts'
 
 /** Codex takes a Return that follows a long text within a second as a part of it. */
 export const RETURN_PAUSE_MS = 1200
@@ -66,6 +66,8 @@ export function createAgentTyping({ processes, ttyIo, sleep = pause }: TypingDep
     for (let returns = 0; returns <= RETURNS_MAX; returns++) {
       await sleep(RETURN_PAUSE_MS)
       const screen = await ttyIo.text(tab.tty, tab.app)
+      // The key was not taken, and a further Return would send both texts.
+      if (begun && screen !== null && isAddedTo(begun, screen, line)) break
       if (screen === null || isAsking(screen, line) || !textStillInInput(screen, line)) return 'sent'
       // What the user has begun is back, and can look like the text that was sent.
       if (begun && shownInInput(screen) === begun) return 'sent'
