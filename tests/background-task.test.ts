@@ -160,12 +160,21 @@ it('puts new versions beside a script that the user has added meanwhile, and say
 
   const mine = manifest('1.0.0', { dev: 'node . --watch' })
   writeFileSync(join(till, 'package.json'), mine)
-  await jarn.run('island.html', `jarnIsland.controlBackgroundTask('${id}', 'apply', {})`)
+  const apply = () => jarn.run('island.html', `jarnIsland.controlBackgroundTask('${id}', 'apply', {})`)
+  await apply()
   const now = () => readFileSync(join(till, 'package.json'), 'utf8')
   expect(now()).toBe(manifest('2.0.0', { dev: 'node . --watch' }))
   await untilShown(goal, 'run `npm install` in till.')
   await pressInTask(goal, 'Undo the changes')
   await soon(now).toBe(mine)
+
+  writeFileSync(join(till, 'package.json'), manifest('3.0.0'))
+  await expect(apply()).rejects.toThrow('you changed the same lines')
+  await untilShown(goal, 'Nothing was applied, because you changed the same lines')
+  writeFileSync(join(till, 'package.json'), manifest('2.0.0'))
+  await expect(apply()).rejects.toThrow('your project has these changes already')
+  await soon(async () => (await taskOf(goal))?.workspaceChanges).toBe(false)
+  await soon(jarn.island).not.toMatch(/Nothing was applied|Review changes|Apply changes/)
 })
 
 it('runs one task at a time in a folder, and goes on after a crash once the user has checked the result', async () => {
