@@ -4,6 +4,7 @@ import { expect, it } from 'vitest'
 import { loggedAsk } from '../practice/action-log.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { jarnForTests } from './jarn.testing.ts'
+import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
@@ -124,4 +125,23 @@ it('says at once that the microphone is refused when the user holds the keys to 
   await jarn.releaseKeys()
   await jarn.person.call('setPermission', { permission: 'microphone', word: 'granted' })
   await soon(jarn.island).not.toContain('Jarn needs your microphone')
+})
+
+it('shows in the profile how a permission stands when the user comes back from the settings', async () => {
+  const { keys, openPage, tabTo } = panelKeys(jarn)
+  await jarn.person.call('setPermission', { permission: 'screen', word: 'granted' })
+  await openPage('Profile', 'What Jarn sees and keeps')
+  for (const [before, after] of [
+    ['On', 'Off'],
+    ['Off', 'On'],
+  ] as const) {
+    await tabTo(`Screen Recording: ${before}`)
+    await keys('enter')
+    await soon(settingsPage).toBe('Screen Recording')
+    await soon(jarn.shownWindows).toEqual([])
+    await jarn.press('Jarn', settings)
+    await jarn.chooseInTray('Open Jarn')
+    const row = `document.querySelector('[aria-label^="Screen Recording"]')?.innerText`
+    await soon(() => jarn.run('island.html', row)).toBe(after)
+  }
 })

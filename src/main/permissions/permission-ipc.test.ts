@@ -69,9 +69,15 @@ test.each([
   expect(await pages.onboarding.requestInput()).toEqual(answer)
 })
 
-test('the island reads the permissions and restarts Jarn for them', async () => {
-  const { pages, getPermissionState, relaunchJarn } = startFakeSystem()
-  expect(await pages.island.getPermissions()).toEqual(getPermissionState())
+test('the island reads the permissions as they are now, and restarts Jarn for them', async () => {
+  const { computer, pages, noteScreenCaptureFailure, relaunchJarn } = startFakeSystem()
+  const screen = async () => (await pages.island.getPermissions()).screenRecording
+  noteScreenCaptureFailure()
+  expect(await screen()).toBe('granted')
+  computer.native = { ...computer.native, screen: 'denied' }
+  expect(await screen()).toBe('denied')
+  computer.native.screen = 'granted'
+  expect(await screen()).toBe('granted')
   await pages.island.relaunchForPermission()
   expect(relaunchJarn.mock.calls).toEqual([['permission']])
 })

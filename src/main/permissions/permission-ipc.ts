@@ -18,7 +18,14 @@ interface PermissionIpcDeps {
   messages: MessageEndpoint
   system: SystemName
   permissions: Pick<Permissions, 'trustedForAccessibility'>
-  states: Pick<PermissionStates, 'getPermissionState' | 'micStatusToken'>
+  states: Pick<
+    PermissionStates,
+    | 'getPermissionState'
+    | 'micStatusToken'
+    | 'permissionWords'
+    | 'recoverTransientCaptureFailure'
+    | 'refreshPermissionState'
+  >
   native: Pick<NativePermissions, 'nativePermCheck' | 'nativePermRequest'>
   card: Pick<
     PermissionCard,
@@ -29,6 +36,8 @@ interface PermissionIpcDeps {
   >
   notices: Pick<IslandNoticeQueue, 'take'>
   askMicOnUserGesture: MicrophonePrompt['askMicOnUserGesture']
+  /** Whether the user lets Jarn see the screen. */
+  screenCaptureAllowed(): boolean
   requestScreenPermission(): Promise<unknown>
   readPermissionGrants(): Promise<PermissionGrants>
   /** Hides Jarn's windows and returns a function that restores them. */
@@ -55,9 +64,13 @@ export function registerPermissionIpc(deps: PermissionIpcDeps): void {
     return { granted, available: granted || (answer !== null && before === 'not-determined') }
   }
 
-  registerDomainOp(messages, permissions, 'jarn:permissions:state', fromUser, () =>
-    states.getPermissionState(),
-  )
+  registerDomainOp(messages, permissions, 'jarn:permissions:state', fromUser, async () => {
+    await states.refreshPermissionState(true)
+    // An earlier failure to capture would hide the permission's state.
+    if (deps.screenCaptureAllowed())
+      await states.recoverTransientCaptureFailure(states.permissionWords().screen)
+    return states.getPermissionState()
+  })
   registerDomainOp(messages, permissions, 'jarn:permissions:recheck', fromUser, async () => {
     // A press of the button means that the user is back from System Settings.
     card.resumePermissionCardAfterSettings()

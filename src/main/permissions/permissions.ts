@@ -100,6 +100,7 @@ export function installPermissions(deps: PermissionsDeps) {
     card,
     notices,
     askMicOnUserGesture: microphone.askMicOnUserGesture,
+    screenCaptureAllowed,
     requestScreenPermission,
     readPermissionGrants: () =>
       readPermissionGrants({

@@ -6,11 +6,12 @@ import { DAILY_IPC } from '../../../../shared/ipc/daily.ts'
 import { FILES_IPC } from '../../../../shared/ipc/files.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { MEMORY_IPC } from '../../../../shared/ipc/memory.ts'
+import type { PermissionState, PermissionValue } from '../../../../shared/ipc/permissions.ts'
 import { NO_CUTOUT } from '../../main-process.testing.ts'
 import { showIsland } from '../../show-island.testing.tsx'
 import { dashToaster } from '../toaster.ts'
 
-const { background, connectors, island, memory, settings, workspaces } = IPC_DOMAIN
+const { background, connectors, island, memory, permissions, settings, workspaces } = IPC_DOMAIN
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' })
 const control = (name: string) => page.getByRole('switch', { name, exact: true })
 
@@ -67,6 +68,30 @@ test('takes over the gates of the account only when they have changed there', as
   await page.getByRole('menuitemradio', { name: 'Chill' }).click()
   await soon(() => first.saved).toEqual([{ voice_style: 'chill' }])
   expect(first.gates()).toEqual([{ screenCapture: true }, { screenCapture: false }])
+})
+
+test('shows no state of a permission before it is known, and the new one when the user comes back', async () => {
+  const reads = [Promise.withResolvers<PermissionState>(), Promise.withResolvers<PermissionState>()]
+  const main = await openSettings({}, ({ answer, calls }) =>
+    answer(permissions, 'jarn:permissions:state', () => {
+      return reads[calls(permissions, 'jarn:permissions:state').length - 1]!.promise
+    }),
+  )
+  const state = (screenRecording: PermissionValue): PermissionState => ({
+    screenRecording,
+    accessibility: 'granted',
+    automation: 'unknown',
+    microphone: 'granted',
+    inputMonitoring: 'granted',
+  })
+  const row = (state: string) => button(`Screen Recording${state}. Open System Settings`)
+  await expect.element(row('')).toBeVisible()
+  reads[0]!.resolve(state('granted'))
+  await expect.element(row(': On')).toBeVisible()
+  await expect.element(button('Automation: Not set. Open System Settings')).toBeVisible()
+  main.emit(island, 'island:opened')
+  reads[1]!.resolve(state('denied'))
+  await expect.element(row(': Off')).toBeVisible()
 })
 
 test('takes each of two quick presses on a switch', async () => {

@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from 'react'
 import type { PermissionPane, PermissionState } from '../../../../../shared/ipc/permissions.ts'
 import { BareButton } from '../../../../ui/kit/controls/button.tsx'
 import { ChevronRightIcon, type SettingsIconName, type SettingsTint } from '../../rows/icons.tsx'
@@ -66,17 +67,21 @@ async function openInputPane(): Promise<void> {
 
 /** The state of each system permission. A press opens its pane of the system's settings. */
 export function PermissionRows() {
-  const { value: permissions, reload } = useFetched<Partial<PermissionState>>(
+  const { value: permissions, reload } = useFetched<PermissionState | null>(
     () => window.jarnIsland.getPermissions(),
-    {},
+    null,
   )
+  // The user comes back from System Settings to the page that they left.
+  const onOpened = useEffectEvent(reload)
+  useEffect(() => window.jarnIsland.onOpened(() => onOpened()), [])
+
   function open(pane: PermissionPane): void {
     if (pane === 'input') void openInputPane().then(reload, reload)
     else window.jarnIsland.openPermission(pane).catch(() => {})
   }
 
   return PERMISSIONS.map(({ field, pane, ...row }) => {
-    const status = STATUS_WORDS[permissions[field] ?? ''] ?? 'Not set'
+    const status = permissions && (STATUS_WORDS[permissions[field]] ?? 'Not set')
     return (
       <SettingsRow
         key={field}
@@ -85,10 +90,10 @@ export function PermissionRows() {
           <BareButton
             className={styles.status}
             title="Open System Settings"
-            aria-label={`${row.title}: ${status}. Open System Settings`}
+            aria-label={`${row.title}${status ? `: ${status}` : ''}. Open System Settings`}
             onClick={() => open(pane)}
           >
-            <span data-status={status}>{status}</span>
+            {status && <span data-status={status}>{status}</span>}
             <ChevronRightIcon />
           </BareButton>
         }
