@@ -1,8 +1,10 @@
+import { readFile } from 'node:fs/promises'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
 import type { GitOptions } from '../../../desktop/toolchain/git/run-git.ts'
 import { type DoctorGit, linesIn, namesIn } from '../doctor-git.ts'
 import { keepIgnoredFiles } from '../ignored-files.ts'
+import { ignoredInTheWay } from '../ignored-in-the-way.ts'
 import type { RepoReport } from '../report.ts'
 import {
   failed,
@@ -140,6 +142,29 @@ interface Joined {
    * a merge took off the disk, and is empty without one.
    */
   mergeAutostash?: string
+  /** Why nothing was joined, in the user's words. */
+  refusal?: string
+}
+
+/** Whether the last fetch has brought branches, but not the one that the user's follows. */
+async function isUpstreamGone(git: DoctorGit, root: string): Promise<boolean> {
+  const args = ['rev-parse', '--path-format=absolute', '--git-path', 'FETCH_HEAD']
+  const file = (await git.read(root, args)).trimEnd()
+  const fetched = linesIn(await readFile(file, 'utf8').catch(() => ''))
+  return fetched.length > 0 && fetched.every((line) => line.includes('\tnot-for-merge\t'))
+}
+
+const goneRefusal = (upstream: string) =>
+  `GitHub no longer has ${upstream}, the branch that yours follows, so there is nothing to pull. That happens when its pull request is merged. Your own branch is as it was.`
+
+const NAMED_FILES = 3
+const named = (paths: readonly string[]) =>
+  paths.length > NAMED_FILES ? [...paths.slice(0, NAMED_FILES), 'others'] : [...paths]
+
+function ignoredRefusal(paths: readonly string[]): string {
+  const names = named(paths).map((path) => (path.endsWith('/') ? `the folder ${path.slice(0, -1)}` : path))
+  const them = paths.length === 1 ? 'it' : 'them'
+  return `The pull needs the place of ${listWords(names)}, which git ignores and would delete. I left everything as it is. Move ${them} elsewhere, then I can pull.`
 }
 
 /**
@@ -147,12 +172,15 @@ interface Joined {
  * commits, with what was written into them, so those are merged with the remote's.
  */
 async function fetchAndJoin(context: RepairContext): Promise<Joined> {
-  const { git, root, signal } = context
+  const { git, root, before, signal } = context
   const fetch = ['fetch', '--quiet', '--no-recurse-submodules']
   const error = await connected(context, fetch, PULL_TIMEOUT_MS)
   if (error !== undefined) return { error }
+  if (await isUpstreamGone(git, root)) return { refusal: goneRefusal(before.upstream) }
   let merges: string
   try {
+    const ignored = await ignoredInTheWay(git, root)
+    if (ignored.length > 0) return { refusal: ignoredRefusal(ignored) }
     merges = await git.run(root, ['rev-list', '--merges', '--max-count=1', '@{upstream}..HEAD'])
     await keepIgnoredFiles(git, root)
   } catch (readError) {
@@ -172,14 +200,12 @@ async function fetchAndJoin(context: RepairContext): Promise<Joined> {
   }
 }
 
-const NAMED_FILES = 3
 const IN_THE_WAY = /untracked working tree files would be overwritten by \w+:\n((?:\t.+\n?)+)/
 
 /** The user's new files that git would not overwrite. */
 function overwrittenFiles(error: unknown): string[] {
   const [, lines = ''] = IN_THE_WAY.exec(messageOf(error)) ?? []
-  const files = linesIn(lines).map((line) => line.trim())
-  return files.length > NAMED_FILES ? [...files.slice(0, NAMED_FILES), 'others'] : files
+  return named(linesIn(lines).map((line) => line.trim()))
 }
 
 /** Puts the user's commits and edits on top of the remote's. */
@@ -187,8 +213,9 @@ export const pullRebase: Repair = async (context) => {
   const refusal = pullRefusal(context.before)
   if (refusal) return refused(refusal)
   const backup = await optionalSafetyPoint(context)
-  const { error, mergeAutostash } = await fetchAndJoin(context)
+  const { error, mergeAutostash, refusal: unjoined } = await fetchAndJoin(context)
   let after = await context.diagnose()
+  if (unjoined) return { ok: false, message: unjoined, backup, after }
   const { length } = after.conflictFiles
   // Git reports success when only the user's uncommitted edits are in conflict.
   if (length > 0)
@@ -238,10 +265,7 @@ export const pullRebase: Repair = async (context) => {
   }
   const { upstream } = context.before
   // The fetch has removed what git knew of it, as the user's settings can ask for.
-  if (after.branch && !after.upstream) {
-    const message = `GitHub no longer has ${upstream}, the branch that yours follows, so there is nothing to pull. That happens when its pull request is merged. Your own branch is as it was.`
-    return { ...failed(error, message, backup), after }
-  }
+  if (after.branch && !after.upstream) return { ...failed(error, goneRefusal(upstream), backup), after }
   const safe = backup ? 'Your work is snapshotted and safe.' : 'Nothing local was changed.'
   const message = `The pull did not finish cleanly. ${safe} This is often a sign in problem with GitHub, I can walk you through it.`
   return { ...failed(error, message, backup), after }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { expect, it } from 'vitest'
 import { createRepository, userGit, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
@@ -443,21 +443,31 @@ it('says what stands in the way of a push to a fork, which a pull would not chan
 
 it('says that the followed branch is gone from the origin, and not that the sign-in failed', async () => {
   const { home, root, git, doctor, createColleague } = createPractice({ 'a.txt': 'a' })
-  const { origin } = createColleague()
-  git('config', 'fetch.prune', 'true')
-  git('push', '-q', 'origin', 'main:topic')
+  const { origin, push } = createColleague()
+  const pull = (folder = root) => doctor.runGitRepair('pull-rebase', folder)
+  const isGone = { ok: false, message: expect.stringMatching(/^GitHub no longer has origin\/topic/) }
+  git('push', '-q', 'origin', 'main:topic', 'main:other')
   git('branch', '-q', '-u', 'origin/topic')
+  const linked = join(home, 'linked')
+  git('worktree', 'add', '-q', '-b', 'linked', linked, 'origin/topic')
+  git('-C', origin, 'branch', '-q', '-D', 'other')
+  for (const folder of [root, linked]) expect(await pull(folder)).toMatchObject({ ok: true })
   git('-C', origin, 'branch', '-q', '-D', 'topic')
-  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({
-    ok: false,
-    message: expect.stringMatching(/^GitHub no longer has origin\/topic/),
-  })
+  push('Theirs', { 'b.txt': 'b' })
+  for (const folder of [root, linked]) expect(await pull(folder)).toMatchObject(isGone)
+  expect(git('rev-parse', 'origin/topic')).toBe(git('rev-parse', 'HEAD'))
+  git('config', 'fetch.prune', 'true')
+  expect(await pull()).toMatchObject(isGone)
+
+  git('remote', 'add', 'second', origin)
+  git('branch', '-q', '-u', 'origin/main')
+  for (const _ of ['new commits', 'nothing new']) expect(await pull()).toMatchObject({ ok: true })
+  expect(existsSync(join(root, 'b.txt'))).toBe(true)
+  git('branch', '-q', '-u', 'linked')
+  expect(await pull()).toMatchObject({ ok: true })
   git('branch', '-q', '-u', 'origin/main')
   git('config', 'remote.origin.url', join(home, 'missing.git'))
-  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({
-    ok: false,
-    message: expect.stringMatching(/sign in problem/),
-  })
+  expect(await pull()).toMatchObject({ ok: false, message: expect.stringMatching(/sign in problem/) })
 })
 
 it.each(['pull-rebase', 'push'] as const)(
@@ -529,6 +539,67 @@ it("keeps the user's ignored files through a pull", async () => {
     expect(await doctor.runGitRepair(end, root, { strategy: 'auto' })).toMatchObject({ ok: true })
     expect(own()).toEqual(['KEY=mine', 'mine'])
   }
+})
+
+const IGNORE = 'data/\n*.log\n/todo\n/link\n.DS_Store\nnode_modules\n'
+it.each<[string, { theirs: string[]; mine: string[]; inTheWay?: string }]>([
+  [
+    'a file has the name of an ignored folder',
+    { theirs: ['data'], mine: ['data/a'], inTheWay: 'the folder data' },
+  ],
+  ['a link has it', { theirs: ['data -> sub'], mine: ['data/a'], inTheWay: 'the folder data' }],
+  ['the folder is a repository', { theirs: ['data'], mine: ['data/.git'], inTheWay: 'the folder data' }],
+  [
+    'a folder with ignored files becomes a file',
+    { theirs: ['sub'], mine: ['sub/x.log', 'sub/data/a'], inTheWay: 'the folder sub/data and sub/x.log' },
+  ],
+  ['a folder has the name of an ignored file', { theirs: ['todo/a'], mine: ['todo'], inTheWay: 'todo' }],
+  [
+    'a folder has the name of an ignored link',
+    { theirs: ['link/a'], mine: ['link -> sub'], inTheWay: 'link' },
+  ],
+  ['an ignored folder has replaced a file in git', { theirs: ['b'], mine: ['a/x.log'], inTheWay: 'a/x.log' }],
+  ['a file comes into an ignored folder', { theirs: ['data/b'], mine: ['data/a'] }],
+  ['both have the same ignored file', { theirs: ['x.log'], mine: ['x.log'] }],
+  ['a folder in git becomes a file', { theirs: ['sub'], mine: [] }],
+  ['a file in git becomes a folder', { theirs: ['a/b'], mine: [] }],
+  [
+    'tools make again what is in the way',
+    { theirs: ['data', 'sub'], mine: ['data/.DS_Store', 'sub/node_modules/a', 'sub/.DS_Store'] },
+  ],
+])('when %s, a pull deletes no ignored file', async (_case, { theirs, mine, inTheWay }) => {
+  const { home, root, git, doctor, createColleague } = createPractice({
+    '.gitignore': IGNORE,
+    a: '1',
+    'sub/a': '1',
+  })
+  const { push } = createColleague()
+  const write = (folder: string, entries: readonly string[]) => {
+    for (const entry of entries) {
+      const [path = '', target] = entry.split(' -> ')
+      const [top = ''] = path.split('/')
+      if (path === top || !statSync(join(folder, top), { throwIfNoEntry: false })?.isDirectory())
+        rmSync(join(folder, top), { recursive: true, force: true })
+      if (target) symlinkSync(target, join(folder, path))
+      else if (path.endsWith('/.git')) git('init', '-q', top)
+      else writeFiles(folder, { [path]: `of ${folder}` })
+    }
+  }
+  write(join(home, 'colleague'), theirs)
+  userGit(home, join(home, 'colleague'))('add', '-A', '--force')
+  push('Theirs', {})
+  write(root, mine)
+  const head = git('rev-parse', 'HEAD')
+  const { ok, message } = await doctor.runGitRepair('pull-rebase', root)
+  if (inTheWay) expect(message).toContain(`The pull needs the place of ${inTheWay}, which git ignores`)
+  expect(ok).toBe(!inTheWay)
+  expect(git('rev-parse', 'HEAD') === head).toBe(!ok)
+  const isKept = (path: string) =>
+    path.endsWith('/.git')
+      ? existsSync(join(root, path))
+      : readFileSync(join(root, path), 'utf8') === `of ${root}`
+  if (inTheWay || !mine.some((path) => /DS_Store/.test(path)))
+    expect(mine.filter((path) => !path.includes('->')).every(isKept)).toBe(true)
 })
 
 it('backs out of a merge, and refuses what does not fit the state', async () => {
