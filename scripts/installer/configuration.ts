@@ -68,7 +68,7 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
       'resources/**',
       '**/node_modules/{@img,@lydell,@napi-rs,@vscode}/**',
       // What workers load (src/main/documents/in-worker.ts).
-      '**/node_modules/{heic-decode,libheif-js,read-excel-file,fflate}/**',
+      '**/node_modules/{heic-decode,libheif-js,read-excel-file,fflate,mammoth}/**',
     ],
     // Every native package brings finished binaries.
     npmRebuild: false,

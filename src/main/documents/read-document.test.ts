@@ -83,14 +83,195 @@ it('shows sums of whole days in a workbook as hours, and old dates as dates', as
   })
 })
 
-it('says at the end of a long Word document that more follows', async () => {
-  const paragraphs = '<w:p><w:r><w:t>The parties agree.</w:t></w:r></w:p>'.repeat(20_000)
-  const main = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
-  const letter = zip([
-    ['word/document.xml', `<w:document xmlns:w="${main}"><w:body>${paragraphs}</w:body></w:document>`],
+const SCHEMAS = 'http://schemas.openxmlformats.org'
+const NAMESPACES = [
+  `xmlns:w="${SCHEMAS}/wordprocessingml/2006/main"`,
+  `xmlns:r="${SCHEMAS}/officeDocument/2006/relationships"`,
+  `xmlns:mc="${SCHEMAS}/markup-compatibility/2006"`,
+  'xmlns:v="urn:schemas-microsoft-com:vml"',
+  'xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml"',
+].join(' ')
+
+const run = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+const paragraph = (content: string, properties = '') =>
+  `<w:p><w:pPr>${properties}</w:pPr>${content.startsWith('<') ? content : run(content)}</w:p>`
+const styled = (style: string, text: string) => paragraph(text, `<w:pStyle w:val="${style}"/>`)
+const listed = (list: number, level: number, text: string, properties = '') =>
+  paragraph(text, `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${list}"/></w:numPr>${properties}`)
+
+const level = (at: number, format: string, text: string, more = '') =>
+  `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${text}"/></w:lvl>`
+const list = (id: number, format: number, override = '') =>
+  `<w:num w:numId="${id}"><w:abstractNumId w:val="${format}"/>${override}</w:num>`
+const NUMBERING = [
+  `<w:numbering ${NAMESPACES}><w:abstractNum w:abstractNumId="0">`,
+  level(0, 'decimal', '%1.') + level(1, 'lowerLetter', '%2)') + level(2, 'lowerRoman', '(%3)'),
+  '</w:abstractNum><w:abstractNum w:abstractNumId="1">',
+  level(0, 'upperRoman', '§ %1', '<w:pStyle w:val="Clause"/>'),
+  level(1, 'decimal', '%1.%2', '<w:pStyle w:val="Part"/><w:isLgl/>'),
+  level(2, 'decimal', '%3:', '<w:lvlRestart w:val="0"/>'),
+  '</w:abstractNum><w:abstractNum w:abstractNumId="2">',
+  level(0, 'bullet', '•') + level(1, 'bullet', 'o') + level(2, 'bullet', ' '),
+  '</w:abstractNum><w:abstractNum w:abstractNumId="3"><w:numStyleLink w:val="Homework"/></w:abstractNum>',
+  list(1, 0) + list(2, 0) + list(4, 1) + list(5, 2) + list(6, 3),
+  list(3, 0, '<w:lvlOverride w:ilvl="0"><w:startOverride w:val="7"/></w:lvlOverride>'),
+  '</w:numbering>',
+].join('')
+
+const style = (id: string, type: string, list: string, base = '') =>
+  `<w:style w:type="${type}" w:styleId="${id}">${base}<w:pPr><w:numPr>${list}</w:numPr></w:pPr></w:style>`
+const STYLES = [
+  `<w:styles ${NAMESPACES}>`,
+  style('Clause', 'paragraph', '<w:numId w:val="4"/>'),
+  style('Part', 'paragraph', '', '<w:basedOn w:val="Clause"/>'),
+  style('Plain', 'paragraph', '<w:numId w:val="0"/>', '<w:basedOn w:val="Clause"/>'),
+  style('Homework', 'numbering', '<w:numId w:val="1"/>'),
+  '</w:styles>',
+].join('')
+
+const wordDocument = (content: string, parts: readonly [string, string][] = []) =>
+  zip([
+    ['word/document.xml', `<w:document ${NAMESPACES}><w:body>${content}</w:body></w:document>`],
+    ['word/numbering.xml', NUMBERING],
+    ['word/styles.xml', STYLES],
+    ...parts,
   ])
+
+const checkBox = (isTicked: number) =>
+  `<w:sdt><w:sdtPr><w14:checkbox><w14:checked w14:val="${isTicked}"/></w14:checkbox></w:sdtPr><w:sdtContent>${run('☒')}</w:sdtContent></w:sdt>`
+const textBox = `<w:txbxContent>${listed(1, 0, 'in a box')}</w:txbxContent>`
+const DELETED = '<w:rPr><w:del w:id="1"/></w:rPr>'
+
+it.each([
+  [
+    'ticked boxes',
+    paragraph(checkBox(1) + run(' Asthma')) + paragraph(checkBox(0) + run(' Gout')) + paragraph('☐ Typed'),
+    '[x] Asthma\n[ ] Gout\n☐ Typed',
+  ],
+  [
+    'one count across plain paragraphs and lists of the same format',
+    listed(1, 0, 'a') + listed(1, 0, 'b') + paragraph('Now think') + listed(1, 0, 'c') + listed(2, 0, 'd'),
+    '1. a\n2. b\nNow think\n3. c\n4. d',
+  ],
+  [
+    'a list with a start of its own',
+    listed(1, 0, 'a') + listed(3, 0, 'b') + listed(3, 0, 'c') + listed(1, 0, 'd') + listed(3, 0, 'e'),
+    '1. a\n7. b\n8. c\n9. d\n10. e',
+  ],
+  [
+    'levels that begin anew',
+    [0, 1, 1, 2, 0, 1].map((at) => listed(1, at, 'x')).join(''),
+    '1. x\na) x\nb) x\n(i) x\n2. x\na) x',
+  ],
+  [
+    'the numbers of styles',
+    ['Clause', 'Part', 'Part', 'Plain', 'Clause', 'Part'].map((name) => styled(name, name)).join(''),
+    '§ I Clause\n1.1 Part\n1.2 Part\nPlain\n§ II Clause\n2.1 Part',
+  ],
+  [
+    'a level that never begins anew',
+    [0, 2, 0, 2].map((at) => listed(4, at, 'x')).join(''),
+    '§ I x\n1: x\n§ II x\n2: x',
+  ],
+  ['a list whose format is a style', listed(6, 0, 'a') + listed(6, 1, 'b'), '1. a\na) b'],
+  [
+    'bullets within bullets, and a bullet that nobody sees',
+    listed(5, 0, 'Ada') + listed(5, 1, 'cake') + listed(5, 0, 'Ben') + listed(5, 2, 'music'),
+    '- Ada\n-- cake\n- Ben\nmusic',
+  ],
+  [
+    'paragraphs that are deleted, joined to the next one, or were numbered before',
+    listed(1, 0, 'a') +
+      listed(1, 0, '<w:del><w:r><w:delText>b</w:delText></w:r></w:del>', DELETED) +
+      paragraph('c', `<w:pPrChange><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:pPrChange>`) +
+      paragraph('joined ', DELETED) +
+      listed(1, 0, 'd'),
+    '1. a\nc\n2. joined d',
+  ],
+  [
+    'a text box that the file holds twice',
+    paragraph(
+      `<w:r><mc:AlternateContent><mc:Choice Requires="wps">${textBox}</mc:Choice><mc:Fallback><w:pict><v:textbox>${textBox}</v:textbox></w:pict></mc:Fallback></mc:AlternateContent></w:r>`,
+    ) + listed(1, 0, 'after it'),
+    '1. in a box\n2. after it',
+  ],
+  [
+    'marks of direction, fields and furigana',
+    paragraph(
+      `<w:dir w:val="ltr"><w:bdo w:val="ltr">${run('0171 555')}</w:bdo></w:dir><w:fldSimple w:instr="AUTHOR">${run(' Ada ')}</w:fldSimple><w:r><w:ruby><w:rt>${run('やまだ')}</w:rt><w:rubyBase>${run('山田')}</w:rubyBase></w:ruby></w:r>`,
+    ),
+    '0171 555 Ada 山田',
+  ],
+])('reads in a Word document %s', async (_, content, text) => {
+  expect(await written(wordDocument(content))).toMatchObject({ text })
+})
+
+it('puts the headers and footers of a Word document around its text, equal ones once', async () => {
+  const link = (text: string) => paragraph(`<w:hyperlink r:id="pay">${run(text)}</w:hyperlink>`)
+  const targets = { a: 'header1.xml', b: 'header2.xml', c: 'footer1.xml', pay: 'http://pay.example/17' }
+  const relations = Object.entries(targets).map(
+    ([id, target]) => `<Relationship Id="${id}" Type="${SCHEMAS}/part" Target="${target}"/>`,
+  )
+  const letter = wordDocument(
+    `${link('Pay')}<w:sectPr><w:headerReference r:id="a"/><w:headerReference r:id="b"/><w:footerReference r:id="c"/></w:sectPr>`,
+    [
+      [
+        'word/_rels/document.xml.rels',
+        `<Relationships xmlns="${SCHEMAS}/package/2006/relationships">${relations.join('')}</Relationships>`,
+      ],
+      ['word/header1.xml', `<w:hdr ${NAMESPACES}>${paragraph('Invoice 2026-17')}</w:hdr>`],
+      ['word/header2.xml', `<w:hdr ${NAMESPACES}>${link('Invoice 2026-17')}</w:hdr>`],
+      ['word/footer1.xml', `<w:ftr ${NAMESPACES}>${link('Harbour Bank')}</w:ftr>`],
+    ],
+  )
   expect(await written(letter)).toMatchObject({
-    text: expect.stringMatching(/The document goes on, but only its first 200,000 characters could be read/),
+    text: 'Invoice 2026-17\n[Pay](http://pay.example/17)\nHarbour Bank',
+  })
+})
+
+it.each([
+  ['characters', paragraph('The parties agree.').repeat(20_000), /^The parties agree\./],
+  [
+    'elements',
+    `${paragraph('Dear Ada')}${'<w:proofErr/>'.repeat(600_000)}${paragraph('Yours')}`,
+    /^Dear Ada\n/,
+  ],
+])('says at the end of a Word document with too many %s that more follows', async (_, content, start) => {
+  const { text } = (await written(wordDocument(content))) as { text: string }
+  expect(text).toMatch(start)
+  expect(text).toMatch(/The document goes on, but only its first 200,000 characters could be read\.\)$/)
+})
+
+it('reads the formats that a workbook defines under ids of Excel', async () => {
+  const main = `xmlns="${SCHEMAS}/spreadsheetml/2006/main"`
+  const relations = `${SCHEMAS}/officeDocument/2006/relationships`
+  const formats = { 60: 'dd.mm.yyyy', 71: '#,##0.00 [$€]' }
+  const workbook = zip([
+    [
+      'xl/workbook.xml',
+      `<workbook ${main} xmlns:r="${relations}"><sheets><sheet name="Rent" sheetId="1" r:id="a"/></sheets></workbook>`,
+    ],
+    [
+      'xl/_rels/workbook.xml.rels',
+      `<Relationships xmlns="${SCHEMAS}/package/2006/relationships"><Relationship Id="a" Type="${relations}/worksheet" Target="worksheets/sheet1.xml"/><Relationship Id="b" Type="${relations}/styles" Target="styles.xml"/></Relationships>`,
+    ],
+    [
+      'xl/styles.xml',
+      `<styleSheet ${main}><numFmts>${Object.entries(formats)
+        .map(([id, code]) => `<numFmt formatCode="${code}" numFmtId="${id}"/>`)
+        .join('')}</numFmts><cellXfs>${[60, 71, 72, 14]
+        .map((id) => `<xf numFmtId="${id}" applyNumberFormat="1"/>`)
+        .join('')}</cellXfs></styleSheet>`,
+    ],
+    [
+      'xl/worksheets/sheet1.xml',
+      `<worksheet ${main}><sheetData><row r="1">${[46042, 850, 46042, 46042]
+        .map((value, at) => `<c r="${'ABCD'[at]}1" s="${at}"><v>${value}</v></c>`)
+        .join('')}</row></sheetData></worksheet>`,
+    ],
+  ])
+  expect(await written(workbook)).toMatchObject({
+    text: '[sheet Rent]\n2026-01-20 | 850 | 2026-01-20 | 2026-01-20',
   })
 })
 
@@ -100,6 +281,8 @@ it.each([
   ['an archive with a folder named word', async () => zip([['word/letter.txt', 'Dear Ada']])],
   ['half a workbook', async () => (await readFile(sample('hours.xlsx'))).subarray(0, 4000)],
   ['half a photo', async () => (await readFile(sample('harbour-photo.heic'))).subarray(0, 600)],
+  ['half a Word document', async () => (await readFile(sample('lease.docx'))).subarray(0, 1500)],
+  ['a Word document with open elements', async () => wordDocument('<w:p><w:pPr>'.repeat(100_000))],
 ])('finds no text in %s', async (_, bytes) => {
   expect(await written(await bytes())).toEqual({ kind: 'none', fault: 'binary' })
 })

@@ -2,8 +2,8 @@ import type { FileHandle } from 'node:fs/promises'
 import { cutCharsSafe } from '../../shared/util/cut-text.ts'
 import { type PdfFault, readPdf } from './pdf/read-pdf.ts'
 import { isPicture, type Picture, shrunkPicture } from './picture.ts'
-import { readWord } from './read-word.ts'
 import { decoderOf, encodingOf, HEAD_BYTES } from './text/encoding.ts'
+import { readWord } from './word/read-word.ts'
 import { readWorkbook } from './workbook/read-workbook.ts'
 
 const WHOLE_MAX_BYTES = 50 * 1024 * 1024

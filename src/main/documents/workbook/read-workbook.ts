@@ -7,6 +7,7 @@ interface Sheet {
 }
 
 async function textOfSheets(load: NodeJS.Require, bytes: Uint8Array): Promise<string> {
+  const STYLES = 'xl/styles.xml'
   const DAY_SECONDS = 86_400
   /** The day 0 of Excel, which a time without a day has. */
   const DAY_0 = Date.UTC(1899, 11, 30)
@@ -32,7 +33,22 @@ async function textOfSheets(load: NodeJS.Require, bytes: Uint8Array): Promise<st
     if (typeof cell === 'boolean') return cell ? 'TRUE' : 'FALSE'
     return (cell ?? '').replace(/\s+/g, ' ').replaceAll('|', '/')
   }
-  const sheets: Sheet[] = await load('read-excel-file/universal')(bytes)
+  /** The library takes the ids below 100 for formats of Excel's own, even where the workbook defines them itself. */
+  const withHighFormatIds = () => {
+    const { strFromU8, strToU8, unzipSync, zipSync }: typeof import('fflate') = load('fflate')
+    const { [STYLES]: part } = unzipSync(bytes, { filter: ({ name }) => name === STYLES })
+    const styles = part ? strFromU8(part) : ''
+    const [, formats = ''] = styles.split(/<\/?(?:\w+:)?numFmts(?=[\s>])/, 2)
+    const own = new Set(Array.from(formats.matchAll(/\snumFmtId=["'](59|[6-9]\d)["']/g), ([, id]) => id))
+    if (own.size === 0) return bytes
+    const changed = styles.replace(
+      /(<(?:\w+:)?(?:numFmt|xf)\s[^<]*?\bnumFmtId=["'])(\d+)/g,
+      (found, start, id) => (own.has(id) ? `${start}${id}000` : found),
+    )
+    const parts = unzipSync(bytes, { filter: ({ name }) => /\.(?:xml|rels)$/.test(name) })
+    return zipSync({ ...parts, [STYLES]: strToU8(changed) }, { level: 0 })
+  }
+  const sheets: Sheet[] = await load('read-excel-file/universal')(withHighFormatIds())
   return sheets
     .map(({ sheet, data = [] }) => {
       const rows = data.map((row) => row.slice(0, row.findLastIndex((cell) => cell !== null) + 1))
