@@ -787,6 +787,21 @@ describe("in the user's folders", () => {
   ])('refuses %j', (line) => expect(judge(line, atHome)).toMatchObject({ verdict: 'refuse' }))
 
   it.each([
+    ['Downloads', 'PDFs', 'mv -n "$f" "$d/"', 'allow'],
+    // The files that lie in "old" already would be replaced.
+    ['Downloads', 'old', 'mv "$f" "$d/"', 'refuse'],
+    ['Downloads', 'PDFs', 'rm -rf "$d/"', 'refuse'],
+    ['Downloads', '$UNKNOWN', 'mv -n "$f" "$d/"', 'refuse'],
+    ['Downloads', '/etc', 'mv -n "$f" "$d/"', 'refuse'],
+    ['Downloads', '~/.ssh', 'mv -n "$f" "$d/"', 'refuse'],
+    ['Library', 'LaunchAgents', 'mv -n "$f" "$d/"', 'refuse'],
+  ])('in a shell in %s, judges sorting into %s with %s as %s', (folder, into, move, verdict) => {
+    const context = { workspace: resolve(home, folder), guardWorkspaceSecrets: true }
+    const line = `for f in *; do if [[ "$f" == *.pdf ]]; then d=${into}; else d=Images; fi; mkdir -p "$d"; ${move}; done`
+    expect(judge(line, context)).toMatchObject({ verdict })
+  })
+
+  it.each([
     ['~/Downloads/beach.jpg', 'overwrites your own files (~/Downloads/beach.jpg)'],
     ['~/Downloads/*.jpg --out ~/Downloads', 'may replace files of yours (~/Downloads)'],
     ['~/Downloads/*.jpg --out ~/Documents/plans.txt', 'overwrites your own files (~/Documents/plans.txt)'],

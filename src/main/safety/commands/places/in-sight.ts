@@ -3,11 +3,15 @@ import type { Setting, Where } from '../context.ts'
 import type { SimpleCommand } from '../shell/parse.ts'
 import { within } from './disk.ts'
 import { GLOB, resolvePath } from './place.ts'
-import { holdsSettings } from './targets.ts'
+import { holdsSettings, isUsersOwn } from './targets.ts'
 
 /** Hidden folders, and bundles such as "Mail.app", which look like a file. */
 const OUT_OF_SIGHT = /(?:^|\/)(?:\.|[^/]*\.[a-z]+(?:\/|$))/i
 const KEEPS_FILES = /^(?:-[hvi]*n[hvi]*|--no-clobber)$/
+
+/** Whether "mv" with these arguments replaces no file. */
+export const keepsFiles = (args: readonly string[]): boolean =>
+  args.some((arg) => KEEPS_FILES.test(arg)) && !args.some((arg) => /^-\w*f|^--f/.test(arg))
 
 /** Whether a folder is one of the user's in which they find what is moved there. */
 export function isInSight(path: string | null, context: Setting): boolean {
@@ -15,10 +19,11 @@ export function isInSight(path: string | null, context: Setting): boolean {
   const real = path && context.disk.realTarget(path)
   return (
     !!real &&
-    context.workspace === context.home &&
+    isUsersOwn(context) &&
     context.platform !== 'win32' &&
     within(home, real) &&
-    !holdsSettings(real, context) &&
+    // A shell of the user's can also stand in a folder of settings.
+    !holdsSettings(real, { ...context, workspace: context.home }) &&
     !OUT_OF_SIGHT.test(relative(home, real))
   )
 }
@@ -63,7 +68,7 @@ export function onlyTidies({ args, sources, named, target, commands, index, ...w
   if (![...sources, target].every((word) => isInSight(folderOf(word), context))) return false
   if (sources.some((word) => /^\.|[{}]/.test(basename(word))) || isFile(target)) return false
   if (mayBeUnset({ sources, commands, index })) return false
-  if (args.some((arg) => KEEPS_FILES.test(arg)) && !args.some((arg) => /^-\w*f|^--f/.test(arg))) return true
+  if (keepsFiles(args)) return true
 
   const makes = ({ words: [command, ...made] }: SimpleCommand) =>
     command?.value === 'mkdir' && made.some(({ value }) => value.replace(/\/$/, '') === target)

@@ -70,7 +70,7 @@ export function holdsSettings(real: string, { home, workspace, disk }: Setting):
 type WriteKind = 'replaces' | 'appends' | 'creates' | 'builds'
 
 /** A task's workspace is a copy of the project. The folders that foreground callers pass are the user's own. */
-const isUsersOwn = ({ workspace, home, guardWorkspaceSecrets }: Setting) =>
+export const isUsersOwn = ({ workspace, home, guardWorkspaceSecrets }: Setting) =>
   workspace === home || !!guardWorkspaceSecrets
 
 const overwritesOwnFile = (real: string, context: Setting) =>

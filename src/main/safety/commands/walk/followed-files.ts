@@ -1,6 +1,6 @@
 import { basename, dirname, resolve } from 'node:path'
 import type { PolicyState, Setting } from '../context.ts'
-import { isInSight } from '../places/in-sight.ts'
+import { isInSight, keepsFiles } from '../places/in-sight.ts'
 import { GLOB, resolvePath } from '../places/place.ts'
 import { topLevelOf } from '../places/repository.ts'
 import { parse, type SimpleCommand } from '../shell/parse.ts'
@@ -351,6 +351,9 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       const rest = word.value.slice(name.length)
       const unset = valuesOf({ ...word, value: rest, dynamic: rest.includes('$') }, index)
       const set = values.filter((value) => !unset?.includes(value))
+      // Where the user isn't asked, none of the branches may set an empty value.
+      const isSetEmpty = values.length - set.length !== unset?.length
+      if (isSetEmpty && context.workspace !== context.home) return values
       const folders = otherFolders().map((cwd) => ({ state: { ...state, cwd, cwdUnknown: false }, context }))
       const areInSight = set.every((value) =>
         folders.every((from) =>
@@ -394,9 +397,12 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       const command = programName(unwrapCommand(simple.words).words[0]?.value)
       const [assignment] = simple.words
       const isAssignment = simple.words.length === 1 && /^\w+=/.test(assignment!.value)
+      // Only the last of several folders counts as the target, so the others are not searched for files of the same name.
+      const mayReplace =
+        context.workspace !== context.home && !keepsFiles(simple.words.map(({ value }) => value))
       // As a source, "$d/"* may be the whole disk.
       const receivesFiles = (position: number) =>
-        command === 'mkdir' || (command === 'mv' && position === simple.words.length - 1)
+        command === 'mkdir' || (command === 'mv' && !mayReplace && position === simple.words.length - 1)
       return {
         ...simple,
         words: TAKE_FILES.has(command)
