@@ -27,6 +27,8 @@ export interface GitSince {
   statusFailed?: true
   /** It has the address of another copy of the repository. */
   hasRemote?: true
+  /** Git knows the user's name or address. Otherwise, every commit counts as theirs. */
+  knowsUser?: true
   /** The given commit is none of this repository. */
   unknownBase: boolean
   /** How many commits there are after the given one. */

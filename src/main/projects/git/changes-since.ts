@@ -114,7 +114,13 @@ export function createChangesSince(deps: ChangesDeps) {
       read([...LOG, range, '--'], LOG_TIMEOUT_MS),
       read(READ_GIT_USER),
     ])
-    return { ...result, ahead: Number(count) || 0, ...parseLog(log ?? '', parseGitUser(user ?? '')) }
+    const gitUser = parseGitUser(user ?? '')
+    return {
+      ...result,
+      ahead: Number(count) || 0,
+      ...((gitUser.name || gitUser.email) && { knowsUser: true }),
+      ...parseLog(log ?? '', gitUser),
+    }
   }
 
   /** The real path of a folder that may be read. Only the user's home folder holds projects. */

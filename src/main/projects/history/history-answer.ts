@@ -33,6 +33,17 @@ const isAboutOwnWork = (ask: string): boolean =>
   !/\b(?:to|with)\b/i.test(ask) &&
   namedPlaces(ask.replace(/\bwork(?:ed|ing)? on\b/gi, '')).length === 0
 
+const OTHERS_WORK = phrase`
+  \bwho\b|\bdid (?!(?:i|we)\b)|\b(?:has|have|had) (?!(?:i|we|been)\b)(?:\w+ ){1,3}(?:changed|committed|released|shipped|worked on)\b|
+  \b(?:has|have|had|is|are|was|were) (?!(?:i|we)\b)(?:\w+ ){1,3}working on\b|\bby (?!(?:me|us)\b)`
+/** "Mara's last commits", but also "shop's". */
+const OWNED =
+  /\b(?!(?:it|that|what|when|where)['’]s\b)\w+['’]s (?:\w+ ){0,3}(?:commits?|changes|history|releases?)\b/i
+
+/** The records name no author, and a colleague's latest commits may not have been pulled yet. */
+const isAboutOthersWork = (ask: string, isNamed: boolean): boolean =>
+  OTHERS_WORK.test(ask) || (OWNED.test(ask) && (!isNamed || namedPlaces(ask).length > 0))
+
 export interface HistoryDeps {
   runGit: RunGit
   runGh: ReadGitHub
@@ -134,6 +145,7 @@ export function createMemoryEvidence(deps: HistoryDeps) {
       const audit = localAudit(tasks(), project, observedAt)
       return isNamed || audit.evidence ? resultOf(audit, project) : unclear('unavailable')
     }
+    if (kind === 'git-history' && isAboutOthersWork(ask, isNamed === true)) return unclear('unavailable')
     if (kind === 'git-history')
       return resultOf(await localGitHistory(runGit, project, ask, observedAt), project)
     return resultOf(await fromGitHub(kind, project), project)

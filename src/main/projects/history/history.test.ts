@@ -139,6 +139,22 @@ it.each([
   expect(status === 'unavailable' && !project).toBe(!isAnswered)
 })
 
+it.each([
+  ['What did Mara commit last in shop?', false],
+  ['What has Mara shipped in shop since Friday?', false],
+  ["What are Mara's latest commits in shop?", false],
+  ['Who made the last commit in shop?', false],
+  ['What have we shipped in shop since Friday?', true],
+  ['When was the last commit in shop?', true],
+  ["What are shop's latest commits?", true],
+])('answers "%s" from the commits here: %s', async (text, isAnswered) => {
+  const { home, root } = openShop()
+  const project = { id: 'shop', name: 'shop', path: root }
+  const result = await answers(home, { identify: async () => ({ project, isNamed: true }) })(text)
+  expect(result).toMatchObject(isAnswered ? { status: 'ok', project } : { status: 'unavailable' })
+  expect('project' in result).toBe(isAnswered)
+})
+
 it('answers which audit was the last, and what its record does not show', async () => {
   const task = {
     id: 't',

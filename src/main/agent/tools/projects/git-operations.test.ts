@@ -51,7 +51,7 @@ it('shows the changes since a commit or a day, without secrets', async () => {
   const first = git('rev-parse', '--short', 'HEAD~1').trim()
   const { out } = await read('changes', { since: first })
   expect(out).toMatch(
-    /1 commit since \w+, and 4 uncommitted files\.\n.* Add b \(1 file, \+1 -0\)\n.*b\.txt\n/,
+    /1 commit since \w+, and 4 uncommitted files\.\nWhat others have pushed since .*\n.* Add b \(1 file, \+1 -0\)\n.*b\.txt\n/,
   )
   for (const text of ['\n+b\n', 'Uncommitted files: a.txt, config/server.key', '\n+[hidden]\n+new'])
     expect(out).toContain(text)
@@ -59,8 +59,11 @@ it('shows the changes since a commit or a day, without secrets', async () => {
   expect((await read('changes', { since: '2001-02-03' })).out).toContain('the last 2 commits')
   git('config', 'user.email', 'mara@example.com')
   expect((await read('changes', { since: first })).out).toMatch(
-    /name no author\.\n.* Add b \(1 file, \+1 -0, by Ada\)\n/,
+    /name no author\.\n.*\n.* Add b \(1 file, \+1 -0, by Ada\)\n/,
   )
+  git('config', 'user.name', 'Ada')
+  git('remote', 'remove', 'origin')
+  expect((await read('changes', { since: first })).out).toMatch(/files\.\nThe user wrote all .*\n.* Add b \(/)
   expect(await read('changes', { since: 'recently' })).toMatchObject({ error: 'bad_input' })
   expect(await read('changes', {}, home)).toMatchObject({ error: 'not_found' })
 })

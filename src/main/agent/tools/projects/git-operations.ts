@@ -71,7 +71,7 @@ function describeChanges(
   base: string,
   patches: Patches,
 ): string {
-  const { commits, changedFiles, ahead, dirtyFiles, statusFailed, branch } = changes
+  const { commits, changedFiles, ahead, dirtyFiles, statusFailed, branch, knowsUser, hasRemote } = changes
   const uncommitted = statusFailed
     ? 'an unknown number of uncommitted files'
     : countOf(dirtyFiles, 'uncommitted file')
@@ -84,9 +84,12 @@ function describeChanges(
       `${sha.slice(0, 7)} ${new Date(at).toISOString().slice(0, 16)}Z ${subject} (${countOf(files, 'file')}, +${insertions} -${deletions}${otherAuthor ? `, by ${otherAuthor}` : ''})`,
   )
   const hasOthers = commits.some(({ otherAuthor }) => otherAuthor)
+  const isAllOwn = commits.length > 0 && !hasOthers && knowsUser
   return [
     `${folder}, ${branch || 'no branch'}: ${found}, and ${uncommitted}.`,
     hasOthers && 'The user wrote the commits that name no author.',
+    isAllOwn && 'The user wrote all of these commits.',
+    hasRemote && 'What others have pushed since the last pull is missing here.',
     ...rows,
     changedFiles.length > 0 && `Files changed by the commits: ${listed(changedFiles)}`,
     patches.committed && `What the commits changed:\n${patches.committed}`,
