@@ -166,7 +166,7 @@ it('takes the one-step reply while the planner is still silent', async () => {
   }
   jarn.model.queue({ fault: 'stall' }, { kind: 'fast_step', json })
   expect(await stepsOf('I have sums to do')).toMatchObject([{ tool: 'open', state: 'verified' }])
-  await soon(frontApp).toBe('Calculator')
+  await soon(frontApp).toBe('\u200eCalculator')
 })
 
 it('lays out side by side the two windows that one ask opened', async () => {

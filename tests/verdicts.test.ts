@@ -103,6 +103,6 @@ it('takes the step that the judge picks, without waiting for the planner', async
     expect(entriesOf(await endOf(said), 'plan')).toMatchObject([{ lane: 'judge' }])
   })
   const front = `document.querySelector('.menu-titles > :nth-child(2)').textContent`
-  await soon(() => jarn.person.call('run', { script: front })).toBe('Calculator')
+  await soon(() => jarn.person.call('run', { script: front })).toBe('\u200eCalculator')
   await soon(jarn.log).toMatch(/judge verify shadow \S+ open: loop pass, judge pass \(ok\), agree yes/)
 })

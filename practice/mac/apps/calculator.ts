@@ -67,6 +67,8 @@ const theCalculator = oneWindow(openCalculator)
 
 export const calculator: PracticeApp = {
   name: 'Calculator',
+  // WhatsApp has such an invisible mark.
+  ownName: '\u200eCalculator',
   bundleId: 'practice.calculator',
   icon: appIcon(
     '#e98a3a',

@@ -134,6 +134,8 @@ test.each([
   ['Notizen', '/System/Applications/Notes.app', { name: 'Notes', shownName: 'Notizen' }],
   ['Code', '/Applications/Visual Studio Code.app', { name: 'Visual Studio Code', shownName: 'Code' }],
   ['Chat', '/Applications/Chat.app', { name: 'Chat' }],
+  ['\u200eWhatsApp', '/Applications/WhatsApp.app', { name: 'WhatsApp' }],
+  ['\u200eWhatsApp', '/Applications/\u200eWhatsApp.app', { name: '\u200eWhatsApp' }],
   ['Voice Memos', '/System/Applications/VoiceMemos.app', { name: 'Voice Memos' }],
   [
     'Simulator',

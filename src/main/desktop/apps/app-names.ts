@@ -5,8 +5,14 @@ import { APP_NAME_MAX } from './app-identity.ts'
 export const cleanName = (name: unknown): string =>
   typeof name === 'string' ? oneLine(name, APP_NAME_MAX) : ''
 
-export const isSameName = (one: string, other: string): boolean =>
-  one.trim().toLowerCase() === other.trim().toLowerCase()
+/** Without case, and without the invisible marks that some apps have in their names. */
+const keyOf = (name: string) =>
+  name
+    .replace(/\p{Cf}/gu, '')
+    .trim()
+    .toLowerCase()
+
+export const isSameName = (one: string, other: string): boolean => keyOf(one) === keyOf(other)
 
 /** Finds an app by its name, or else by the one that the system shows for it. */
 export const appCalled = <App extends { name: string; shownName?: string }>(
