@@ -490,6 +490,16 @@ describe('a mail on a page whose title names nobody', () => {
     if (outcome === ASKS) expect(JSON.stringify(held)).not.toContain(CANNOT_SEE)
   })
 
+  it('shows the mail in its question, not the address that the focus is on', async () => {
+    const seen = [row('textfield', 'Address', 'post.example'), line('To', 'tomas@dune.example'), body(), send]
+    const focus = { none: false, role: 'AXTextField', label: 'Address', value: 'post.example' }
+    const { press } = setUp(
+      { destination: TOMAS },
+      { readWindowRows: async () => seen, readFocus: async () => focus },
+    )
+    expect(await press()).toMatchObject({ question: expect.stringContaining('"I am ill"') })
+  })
+
   it('refuses a message in the chat of another person beside a mail to him', async () => {
     const rows = [line('To', ''), subject(), body(), send, ...chat]
     const press = { role: 'AXButton', label: 'Send', identifier: chat[2]!.target!.id }

@@ -1,4 +1,5 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { isAddressLabel, isInPage } from './address-bar.ts'
 import { controlOfElement, RECIPIENT_ROW_LABEL_RE } from './observed.ts'
 import { isMailSurface, isPublishSurface } from './surfaces.ts'
 import type { GateControl } from './vocabulary.ts'
@@ -8,7 +9,7 @@ const SELECTED_NAME_WORDS = 3
 
 const UNREAD_COUNT = /^\(\d+\+?\)\s*|\s*\(\d+\+?\)$|\s[-–—]\s\d+ new items?\b/gi
 
-type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'inViewport' | 'ax'>
+type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'inViewport' | 'ax' | 'target'>
 
 export const isMailHeader = (label: string): boolean =>
   RECIPIENT_ROW_LABEL_RE.test(label.trim()) || /^subject\s*:?$/i.test(label.trim())
@@ -72,8 +73,9 @@ export function openConversationNames(rows: readonly Row[], windowTitle: string,
 /** The text that a press of Send would send. The message box need not have the focus. */
 export function openDraft(rows: readonly Row[], focus?: GateControl): string {
   const { label = '', value, in_field } = focus ?? {}
+  const isBar = isAddressLabel(label) && rows.some(({ target }) => target?.document) && !isInPage(rows, label)
   // The rows may still show the message before this one.
-  if (in_field === 'text' && value !== undefined && !isMailHeader(label)) return value
+  if (in_field === 'text' && value !== undefined && !isMailHeader(label) && !isBar) return value
   return readConversation(rows, '').composer?.value ?? ''
 }
 
