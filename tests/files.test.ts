@@ -214,6 +214,14 @@ it('writes a page into Documents, which lies in OneDrive, and adds to a list in 
     steps: [{ out: `~/${list}` }, { state: 'verified' }],
   })
   expect(readFileSync(join(jarn.home, list), 'utf8')).toBe('milk\neggs\n')
+
+  const question = 'Which files are in my Dropbox'
+  const look = { action: 'list', target: '~/Library/CloudStorage/Dropbox', effect: 'read' }
+  await ask(question, { json: { ...planOf(look).json, next: 'continue' } }, answerWith('Your groceries.'))
+  expect(await outcomeOf(question)).toMatchObject({
+    steps: [{ out: expect.stringContaining('Groceries') }, {}],
+  })
+  await soon(jarn.island).toContain('Your groceries.')
 })
 
 it('refuses a folder of the stored blocked list, also through a link', async () => {

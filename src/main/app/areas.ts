@@ -315,6 +315,7 @@ export function installAreas(deps: AreasDeps) {
     surfaces,
     turnLoop: { turn: createWorkerTurn(backend.access), runTurnLoop: runBackgroundWorker },
     commandLine: { toolchain, commandPolicy },
+    folders: folders.forAsk,
     openProjects: async () =>
       openFoldersOf(await terminals.getActiveWorkContext()).map((path) => basename(path)),
   })

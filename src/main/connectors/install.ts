@@ -10,6 +10,7 @@ import type { IslandState } from '../../shared/island/state.ts'
 import type { Account } from '../account/install.ts'
 import { createEdgeAccess } from '../backend/call-frame.ts'
 import { type DesktopConfig, siteUrlOf } from '../config/configuration.ts'
+import type { FolderReader } from '../desktop/folder-reader.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { perAccount } from '../lifecycle/kept.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -18,6 +19,7 @@ import { guardedFetch } from '../network/guarded-fetch.ts'
 import { LOOPBACK_HOSTS } from '../network/private-address.ts'
 import type { Storage } from '../storage/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
+import { hasCloudFolder } from './asks/cloud-folder.ts'
 import { isKeptElsewhere } from './asks/kept-elsewhere.ts'
 import { ParkedConnectorAsks } from './asks/parked-asks.ts'
 import { createLookAnswer } from './asks/run/look-answer.ts'
@@ -95,6 +97,7 @@ interface ConnectorsDeps {
   commandLine: Pick<LookDeps, 'toolchain' | 'commandPolicy'>
   /** The names of the projects that the user works on now. */
   openProjects(): Promise<readonly string[]>
+  folders: FolderReader
   local?: LocalSources
   /** The catalog entries of the local sources. */
   localEntries?: readonly ConnectorCatalogEntry[]
@@ -232,14 +235,13 @@ export function installConnectors(deps: ConnectorsDeps) {
       foundViews: foundServerViews,
       openFullDiskAccess: () => toolSucceeds(os, '/usr/bin/open', [FULL_DISK_ACCESS], { timeoutMs: 5000 }),
       async runAsk(request, signal) {
+        const leftToPlanner = (detail: string): ConnectorAskResult => {
+          return { outcome: 'fallback', reason: 'kept_elsewhere', detail, ms: 0 }
+        }
         // The planner has the tools of both.
-        if (isKeptElsewhere(request.ask, host))
-          return {
-            outcome: 'fallback',
-            reason: 'kept_elsewhere',
-            detail: 'Another service has them too.',
-            ms: 0,
-          }
+        if (isKeptElsewhere(request.ask, host)) return leftToPlanner('Another service has them too.')
+        if (await hasCloudFolder(request, { os, host, folders: deps.folders }))
+          return leftToPlanner('The files are on this computer.')
         const isTurnedOff = host.isTurnedOff(request.service)
         return (
           (await deps.answerLocally?.(request, signal, isTurnedOff)) ??
