@@ -169,6 +169,20 @@ it('takes the one-step reply while the planner is still silent', async () => {
   await soon(frontApp).toBe('\u200eCalculator')
 })
 
+it('opens and quits an app without a window whose name has an invisible mark', async () => {
+  const windows = async () => (await appsOfWindows()).filter((app) => app === 'Calculator')
+  await jarn.press('Calculator', '#dock')
+  await soon(windows).toHaveLength(1)
+  await jarn.person.call('pressKeys', { keys: 'cmd+w' })
+  await soon(windows).toEqual([])
+  expect(await stepsOf('Open Calculator')).toMatchObject([{ tool: 'open', state: 'verified' }])
+  await soon(windows).toHaveLength(1)
+  jarn.model.queue(planOf({ target: 'Calculator', input: '{"close":"quit"}', effect: 'change' }))
+  expect(await stepsOf('Quit Calculator')).toMatchObject([{ tool: 'open', state: 'verified' }])
+  await soon(jarn.island).toContain('Quit Calculator.')
+  expect(await windows()).toEqual([])
+})
+
 it('lays out side by side the two windows that one ask opened', async () => {
   await stepsOf('open Chat then open Terminal')
   const edgesOf = (app: string) =>

@@ -207,6 +207,27 @@ it('keeps what the user wrote into a merge commit through a pull, and pushes to 
   ])
 })
 
+it('leaves a folder that git ignores where a pull brings a file, and says when a branch is gone', async () => {
+  const { root, git: own } = createRepository(inHome('code'), 'orders', { '.gitignore': 'data/\n' })
+  own('clone', '-q', '--bare', root, inHome('shared/orders.git'))
+  own('remote', 'add', 'origin', inHome('shared/orders.git'))
+  own('fetch', '-q')
+  own('branch', '-q', '-u', 'origin/main')
+  own('clone', '-q', inHome('shared/orders.git'), inHome('clerk'))
+  writeFiles(root, { 'data/orders.csv': 'tea,3\n' })
+  writeFiles(inHome('clerk'), { data: 'a link to the orders\n' })
+  git('clerk', 'add', '--force', 'data')
+  pushFrom('clerk', 'Add data', {})
+  const pull = (said: string) => ask(said, 'repair', '~/code/orders', { repair: 'pull-rebase' })
+  expect(await pull('Bring orders up to date')).toContain('The pull needs the place of the folder data')
+  expect(readFileSync(join(root, 'data/orders.csv'), 'utf8')).toBe('tea,3\n')
+
+  own('switch', '-q', '-c', 'coffee')
+  own('push', '-q', '-u', 'origin', 'coffee')
+  git('clerk', 'push', '-q', 'origin', '--delete', 'coffee')
+  expect(await pull('Pull my branch of orders')).toContain('GitHub no longer has origin/coffee')
+})
+
 it('leaves the files as they were when Git LFS cannot get one that a pull brings', async () => {
   const { root, git: own } = createRepository(inHome('code'), 'cards', {
     'prices.txt': 'card 3\n',
