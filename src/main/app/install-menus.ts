@@ -35,7 +35,7 @@ interface MenusDeps {
   apps: Apps
   input: Input
   permissions: PermissionServices
-  setup: { state(): { active: boolean } }
+  setup: { state(): { active: boolean }; bringSetupFront(): void }
   ptt: Omit<ShortcutQueryDeps, 'platform' | 'characterHotkeyRegistered'>
   runEnhance: CharacterMenuDeps['runEnhance']
 }
@@ -93,6 +93,7 @@ function openTray(deps: MenusDeps) {
     track,
     signedOutOwnsPress,
     setupActive: () => setup.state().active,
+    bringSetupFront: setup.bringSetupFront,
     resumePermissionCardAfterSettings: permissions.resumePermissionCardAfterSettings,
     rememberFrontmostBeforeFocus: deps.apps.rememberFrontmostBeforeFocus,
     getIslandWindow: surfaces.getIslandWindow,

@@ -2,9 +2,9 @@ import { expect, it } from 'vitest'
 import { createIpcClient } from '../../preload/client.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { fakeWindow } from '../lifecycle/application.testing.ts'
-import { createOpenNotch, type NotchDeps } from './notch.ts'
+import { createOpenNotch, type NotchDeps, type NotchSource } from './notch.ts'
 
-function setUp(changes: Partial<NotchDeps> = {}) {
+function setUp(changes: Partial<NotchDeps> = {}, source?: NotchSource) {
   const did: string[] = []
   const island = fakeWindow()
   const character = fakeWindow()
@@ -19,6 +19,7 @@ function setUp(changes: Partial<NotchDeps> = {}) {
     track: (_event, { source }) => did.push(String(source)),
     signedOutOwnsPress: () => false,
     setupActive: () => false,
+    bringSetupFront: () => did.push('setup to the front'),
     resumePermissionCardAfterSettings: () => false,
     getIslandWindow: () => island.window,
     getCharacterWindow: () => character.window,
@@ -31,13 +32,13 @@ function setUp(changes: Partial<NotchDeps> = {}) {
     },
     rememberFrontmostBeforeFocus: async () => did.push('remember'),
     ...changes,
-  })()
+  })(source)
   return { did, island, shown: () => shown() }
 }
 
 it('opens the notch for typing, and takes focus only once it is shown', () => {
   const { did, island, shown } = setUp()
-  const before = ['tray_notch', 'island:compose', 'show', 'prewarm', 'mode panel', 'remember']
+  const before = ['tray_notch', 'setup to the front', 'island:compose', 'show', 'prewarm', 'mode panel', 'remember']
   expect(did).toEqual(before)
   expect(island.window.focus).not.toHaveBeenCalled()
   shown()
@@ -46,9 +47,13 @@ it('opens the notch for typing, and takes focus only once it is shown', () => {
 })
 
 it.each([
-  ['a user who is signed out', { signedOutOwnsPress: () => true }, ['tray_notch', 'sign-in card']],
-  ['a permission card that waits', { resumePermissionCardAfterSettings: () => true }, ['tray_notch']],
-  ['no island', { getIslandWindow: () => null }, ['tray_notch', 'show', 'prewarm']],
+  ['a user who is signed out', { signedOutOwnsPress: () => true }, ['tray_notch', 'setup to the front', 'sign-in card']],
+  ['a permission card that waits', { resumePermissionCardAfterSettings: () => true }, ['tray_notch', 'setup to the front']],
+  ['no island', { getIslandWindow: () => null }, ['tray_notch', 'setup to the front', 'show', 'prewarm']],
 ])('skips steps for %s', (_, changes, did) => {
   expect(setUp(changes).did).toEqual(did)
+})
+
+it('leaves a covered setup where it is on a tap of the talk keys', () => {
+  expect(setUp({}, 'ptt_tap').did).not.toContain('setup to the front')
 })

@@ -9,6 +9,8 @@ export interface NotchDeps {
   /** Whether a signed-out user's press opens the sign-in card, given whether setup is running. */
   signedOutOwnsPress(setupActive: boolean): boolean
   setupActive(): boolean
+  /** Brings the window of a running setup to the front. */
+  bringSetupFront(): void
   /** Ends the hand-off to System Settings. Returns true when that restored the permission card. */
   resumePermissionCardAfterSettings(): boolean
   getIslandWindow(): AppWindow | null
@@ -34,6 +36,8 @@ export function createOpenNotch(deps: NotchDeps) {
 
   return function openNotch(source: NotchSource = 'tray_notch'): void {
     deps.track('app_summoned', { source })
+    // The setup lets users practise the keys, and keeps the island away meanwhile.
+    if (source !== 'ptt_tap') deps.bringSetupFront()
     if (deps.signedOutOwnsPress(deps.setupActive())) {
       deps.showNotchSignIn()
       return
