@@ -26,6 +26,7 @@ async function openStage(
   main.answer(ptt, 'jarn:shortcut:get', () => ({ trigger: 'fn-control' }) as never)
   main.answer(stage, 'jarn:stage:origin', () => ({ x: 0, y: 0, width: innerWidth, height: innerHeight }))
   main.answer(stage, 'jarn:stage:savedScene', () => savedScene)
+  main.answer(stage, 'jarn:stage:characterPicked', () => ({ ok: true }))
   main.answer(stage, 'jarn:stage:savedSetupStep', () => savedStep)
   main.answer(setup, 'jarn:setup:get', () => ({ active: false, stage: 0, stageName: 'intro' }))
   main.answer(auth, 'jarn:auth:session', () => (signedIn ? ({ email: 'ada@example.com' } as never) : null))
@@ -83,17 +84,20 @@ it('repairs the cell that the user circles, and asks for another circle after a 
 
 it('reopens the setup card at its step, and goes on to the keys when nothing is left to allow', async () => {
   const main = await openStage('setup', { savedStep: 'privacy' })
-  const button = () =>
-    [...document.querySelectorAll('button')].find((each) => each.textContent === 'Continue')
-  await soon(() => document.querySelector('h1')?.textContent).toBe("You're in control")
-  button()!.click()
+  const title = () => document.querySelector('h1')?.textContent
+  await soon(title).toBe("You're in control")
+  // Each step has the keyboard, so no click is needed.
+  await userEvent.keyboard('{Enter}')
   await soon(scene).toBe('keys')
   expect(main.calls(stage, 'jarn:stage:setupStep')).toEqual([['perms']])
   expect(main.calls(stage, 'jarn:stage:windowed')).toEqual([[true], [false]])
 
   main.emit(onboarding, 'onboarding:pttMods', { fn: true, ctrl: true })
   main.emit(onboarding, 'onboarding:pttTap')
-  await soon(scene).toBe('character')
+  await soon(title).toBe('Pick your Jarn')
+  await userEvent.keyboard('{Enter}')
+  await soon(title).toBe('What should I help you with the most?')
+  expect(document.activeElement).toBe(document.querySelector('[role=radio][aria-checked=true]'))
 })
 
 it.each<[SceneId, number]>([

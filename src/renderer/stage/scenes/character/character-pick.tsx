@@ -80,7 +80,9 @@ export function CharacterPick() {
           No Jarn
         </Radio>
       </RadioGroup>
-      <StageButton onClick={confirm}>Continue</StageButton>
+      <StageButton autoFocus onClick={confirm}>
+        Continue
+      </StageButton>
     </SceneCard>
   )
 }

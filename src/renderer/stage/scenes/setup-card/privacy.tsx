@@ -36,7 +36,7 @@ export function Privacy({ onDone }: { onDone(): void }) {
         ))}
       </ul>
       <p className={styles.note}>{ownLine(SCREENSHOT_NOTE)}</p>
-      <StageButton className={styles.continue} onClick={() => onDone()}>
+      <StageButton className={styles.continue} autoFocus onClick={() => onDone()}>
         Continue
       </StageButton>
     </Halves>

@@ -43,7 +43,7 @@ export function SignIn({ onDone }: { onDone(): void }) {
     >
       <h1>Hi, I'm Jarn.</h1>
       <p>I do computer work for you. Sign in to get started. New here? This makes your account as well.</p>
-      <SignInForm onSignedIn={() => void continueAfterSignIn()} />
+      <SignInForm onSignedIn={() => void continueAfterSignIn()} takesFocus />
     </Halves>
   )
 }

@@ -10,6 +10,8 @@ import { nextUseCaseGridIndex } from './grid-keys.ts'
 import styles from './use-case.module.css'
 import { UseCaseIcon } from './use-case-icon.tsx'
 
+const FIRST = USE_CASE_OPTIONS[0]!.id
+
 function moveInGrid({ key }: KeyboardEvent, from: string, ids: string[]): string | undefined {
   const at = ids.indexOf(from)
   const to = nextUseCaseGridIndex(at, key, ids.length)
@@ -45,7 +47,7 @@ export function UseCase() {
         move={moveInGrid}
       >
         {USE_CASE_OPTIONS.map(({ id, label, subtitle, detail }) => (
-          <Radio key={id} value={id} className={styles.cell}>
+          <Radio key={id} value={id} className={styles.cell} autoFocus={id === (picked ?? FIRST)}>
             <UseCaseIcon id={id} />
             <strong>{label}</strong>
             <span>{subtitle}</span>
