@@ -3,6 +3,10 @@ import { mapMatches, maskBesideLinks } from '../redaction/scrub/links.ts'
 import { MEETING_PASSCODE, maskSecrets, maskSecretsForUser, NOT_IN_UUID } from '../redaction/scrub/shapes.ts'
 import { phrase } from '../util/phrase-pattern.ts'
 
+/** What the user reads when they ask to remember a secret. */
+export const SECRET_LINE =
+  'That looks like a password or key, which I never keep in memory. A password manager is the place for it.'
+
 const SECRET = phrase`\b(?:pas+ ?wor[dt]|pass(?:phrase|code)|pwd?|pin(?: code| number)?|cv[vc]|(?:api|access|secret|private) (?:key|token)|
   (?:seed|recovery) phrase|wi-?fi (?:code|key)|(?:security|verification|recovery|backup|2fa|one-time) code|
   ssn|social security number)`

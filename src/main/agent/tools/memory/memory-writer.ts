@@ -9,7 +9,7 @@ import {
 } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { cleanLearnedRule, ruleClaimKey } from '../../../../shared/memory/learned.ts'
-import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
+import { looksSecret, SECRET_LINE } from '../../../../shared/memory/looks-secret.ts'
 import { plainStatement } from '../../../../shared/memory/same-claim.ts'
 import { newMemoryId, sanitize } from '../../../../shared/memory/sanitize.ts'
 import { applySupersession } from '../../../../shared/memory/slots.ts'
@@ -149,10 +149,7 @@ export function createMainMemoryWriter(store: WriterStore) {
     if (!fact) return refusal('no_text')
     if (action === 'forget') return forget(store, snapshot, text)
     if (looksSecret(text) || looksSecret(fact))
-      return refusal(
-        'secret',
-        'that looks like a password or key; it is never kept in memory (it would sync as plain text). Say to keep it in a password manager or Keychain.',
-      )
+      return refusal('secret', SECRET_LINE)
     if (fact.endsWith('?')) return refusal('not_a_fact', 'memory_write saves a statement, not a question')
     return save(store, snapshot, withDates(fact), how)
   }

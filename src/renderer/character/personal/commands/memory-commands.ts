@@ -8,7 +8,7 @@ import {
 } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { learnedFact, RULE_CLAIM_PREFIX } from '../../../../shared/memory/learned.ts'
-import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
+import { looksSecret, SECRET_LINE } from '../../../../shared/memory/looks-secret.ts'
 import { type ProjectNames, scopeOf } from '../../../../shared/memory/project.ts'
 import { differsInValue, NAME_OR_NUMBER_RE } from '../../../../shared/memory/same-claim.ts'
 import { deniedBy } from '../../../../shared/memory/slots.ts'
@@ -40,8 +40,6 @@ import { type MemoryCommand, parseMemoryCommand } from './parse.ts'
 
 const CONFIRM_FRESH_MS = 120_000
 const LEARNED_LISTED = 6
-const SECRET_LINE =
-  'That looks like a password or key, which I never keep in memory. A password manager is the place for it.'
 const ERASE_LINE =
   'I forget single notes when you name them. To erase everything, choose “Erase memory” in your profile, in Jarn’s panel.'
 
