@@ -113,7 +113,8 @@ const NUMBERING = [
   '</w:abstractNum><w:abstractNum w:abstractNumId="2">',
   level(0, 'bullet', '•') + level(1, 'bullet', 'o') + level(2, 'bullet', ' '),
   '</w:abstractNum><w:abstractNum w:abstractNumId="3"><w:numStyleLink w:val="Homework"/></w:abstractNum>',
-  list(1, 0) + list(2, 0) + list(4, 1) + list(5, 2) + list(6, 3),
+  `<w:abstractNum w:abstractNumId="4">${level(0, 'bullet', '☑')}</w:abstractNum>`,
+  list(1, 0) + list(2, 0) + list(4, 1) + list(5, 2) + list(6, 3) + list(7, 4),
   list(3, 0, '<w:lvlOverride w:ilvl="0"><w:startOverride w:val="7"/></w:lvlOverride>'),
   '</w:numbering>',
 ].join('')
@@ -179,6 +180,7 @@ it.each([
     listed(5, 0, 'Ada') + listed(5, 1, 'cake') + listed(5, 0, 'Ben') + listed(5, 2, 'music'),
     '- Ada\n-- cake\n- Ben\nmusic',
   ],
+  ['bullets that are ticked boxes', listed(7, 0, 'milk') + listed(5, 0, 'eggs'), '- ☑ milk\n- eggs'],
   [
     'paragraphs that are deleted, joined to the next one, or were numbered before',
     listed(1, 0, 'a') +
@@ -206,14 +208,25 @@ it.each([
   expect(await written(wordDocument(content))).toMatchObject({ text })
 })
 
-it('puts the headers and footers of a Word document around its text, equal ones once', async () => {
+it.each([
+  ['', 'Invoice 2026-17'],
+  ['<w:titlePg w:val="0"/>', 'Invoice 2026-17'],
+  ['<w:titlePg/>', 'Invoice 2026-17\nFirst page'],
+])('puts the headers that a document shows before its text, equal ones once %s', async (more, shown) => {
   const link = (text: string) => paragraph(`<w:hyperlink r:id="pay">${run(text)}</w:hyperlink>`)
-  const targets = { a: 'header1.xml', b: 'header2.xml', c: 'footer1.xml', pay: 'http://pay.example/17' }
+  const targets = {
+    a: 'header1.xml',
+    b: 'header2.xml',
+    c: 'footer1.xml',
+    d: 'header3.xml',
+    e: 'header4.xml',
+    pay: 'http://pay.example/17',
+  }
   const relations = Object.entries(targets).map(
     ([id, target]) => `<Relationship Id="${id}" Type="${SCHEMAS}/part" Target="${target}"/>`,
   )
   const letter = wordDocument(
-    `${link('Pay')}<w:sectPr><w:headerReference r:id="a"/><w:headerReference r:id="b"/><w:footerReference r:id="c"/></w:sectPr>`,
+    `${link('Pay')}<w:sectPr><w:headerReference r:id="a"/><w:headerReference r:id="b"/><w:footerReference r:id="c"/><w:headerReference w:type="first" r:id="d"/><w:headerReference w:type="even" r:id="e"/>${more}</w:sectPr>`,
     [
       [
         'word/_rels/document.xml.rels',
@@ -221,11 +234,13 @@ it('puts the headers and footers of a Word document around its text, equal ones 
       ],
       ['word/header1.xml', `<w:hdr ${NAMESPACES}>${paragraph('Invoice 2026-17')}</w:hdr>`],
       ['word/header2.xml', `<w:hdr ${NAMESPACES}>${link('Invoice 2026-17')}</w:hdr>`],
+      ['word/header3.xml', `<w:hdr ${NAMESPACES}>${paragraph('First page')}</w:hdr>`],
+      ['word/header4.xml', `<w:hdr ${NAMESPACES}>${paragraph('Even page')}</w:hdr>`],
       ['word/footer1.xml', `<w:ftr ${NAMESPACES}>${link('Harbour Bank')}</w:ftr>`],
     ],
   )
   expect(await written(letter)).toMatchObject({
-    text: 'Invoice 2026-17\n[Pay](http://pay.example/17)\nHarbour Bank',
+    text: `${shown}\n[Pay](http://pay.example/17)\nHarbour Bank`,
   })
 })
 

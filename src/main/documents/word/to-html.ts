@@ -61,9 +61,12 @@ export async function toHtml(
   const LEVEL_TEXT_MAX = 255
   /** Styles can be based on each other in a circle. */
   const STYLES_MAX = 20
+  const CHECK_MARK = /[\u2610-\u2612\u2713-\u2718]/
 
   const { unzipSync, zipSync }: typeof import('fflate') = load('fflate')
   let isCut = false
+  /** Numbers that fill this room end behind the text that is used. */
+  let numbersRoom = ROOM.characters
 
   /** Ends where the room does. Throws for a part whose elements are not closed. */
   function parse(xml: string, room: typeof ROOM): Element | undefined {
@@ -133,7 +136,7 @@ export async function toHtml(
   }
   const valueAt = (parent: Element | undefined, ...names: string[]): string | undefined =>
     attribute(inside(parent, ...names), 'val')
-  const isOn = (element: Element | undefined): boolean =>
+  const isOn = (element: Pick<Element, 'attributes'> | undefined): boolean =>
     element !== undefined && !/^(?:0|false|off)$/.test(attribute(element, 'val') ?? '')
   const byId = (elements: Element[], name: string) =>
     new Map(elements.map((element) => [attribute(element, name), element]))
@@ -274,7 +277,10 @@ export async function toHtml(
       numbers[at] = start ?? (before === undefined ? level.start : before + 1)
       for (const deeper of numbers.keys())
         if (deeper > at && at < (levels[deeper]?.restart ?? deeper)) numbers[deeper] = undefined
-      if (level.format === 'bullet') return level.text.trim() && '-'.repeat(at + 1)
+      if (level.format === 'bullet') {
+        const dashes = level.text.trim() && '-'.repeat(at + 1)
+        return CHECK_MARK.test(level.text) ? `${dashes} ${level.text}` : dashes
+      }
       return level.text.replace(/%([1-9])/g, (_, digit) => {
         const { start = 0, format = 'none' } = levels[digit - 1] ?? {}
         return numberText(numbers[digit - 1] ?? start, level.isLegal ? 'decimal' : format)
@@ -295,7 +301,8 @@ export async function toHtml(
       const first = joined ?? element
       if (name === 'p') joined = undefined
       if (name === 'p' && !inside(end, 'del') && !inside(end, 'moveFrom')) {
-        const number = numberOf(element)
+        const number = numbersRoom > 0 ? numberOf(element) : ''
+        numbersRoom -= number.length
         const text = {
           name: 't',
           tag: `${prefix}t`,
@@ -312,12 +319,21 @@ export async function toHtml(
   }
 
   const relationsById = byId(elementsOf(relations), 'Id')
-  /** The headers or footers that the sections name. They name them after their text, so where that may be cut off. */
+  /** Also finds what a part says after the place where it is cut, as sections are described after their text. */
+  const tagsIn = (xml: string, name: string) =>
+    Array.from(xml.matchAll(new RegExp(`[<:]${name}(?=[\\s/>])([^<>]*)`, 'g')), ([, attributes = '']) => ({
+      attributes,
+    }))
+  /** A section keeps the header of its first page, or of even pages, when the user turns that off. */
+  const isUnused: Record<string, boolean> = {
+    first: !tagsIn(mainXml, 'titlePg').some(isOn),
+    even: !tagsIn(xmlOf(pathOf('settings')) ?? '', 'evenAndOddHeaders').some(isOn),
+  }
+  /** The headers or footers that the sections show. */
   function letterheads(kind: 'header' | 'footer'): Element[] {
-    const references = mainXml!.matchAll(new RegExp(`[<:]${kind}Reference(\\s[^<>]*)`, 'g'))
-    const paths = Array.from(references, ([, attributes = '']) =>
-      targetOf(relationsById.get(attribute({ attributes }, 'id')), mainPath),
-    )
+    const paths = tagsIn(mainXml!, `${kind}Reference`)
+      .filter((reference) => !isUnused[attribute(reference, 'type') ?? ''])
+      .map((reference) => targetOf(relationsById.get(attribute(reference, 'id')), mainPath))
     const byText = new Map<string, Element>()
     for (const path of new Set(paths)) {
       const part = path && partAt(path)
