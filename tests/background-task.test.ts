@@ -69,7 +69,7 @@ const stepTowards = (goal: string, button: string) => `(() => {
     return true
   }
   const list = document.querySelector('[data-tour=live][aria-selected=false]')
-  const next = named('Back to live projects') || named(goal) || list || (named('Open task') && named('Close'))
+  const next = named('Back to live projects') || (goal && named('Open task')) || named(goal) || list || (named('Open task') && named('Close'))
   next?.click()
   return next || document.querySelector('[data-tour=live]') ? false : 'closed'
 })()`
