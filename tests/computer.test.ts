@@ -796,15 +796,35 @@ it("runs a computer turn for the character's page", async () => {
   })
 })
 
-it('passes on what Notes asks about an unsaved note when the example "packing list" needs a new one', async () => {
+it('writes the example "packing list" into a new note after an ask that left a note unsaved', async () => {
   const first = 'open Notes, then type milk into Notes'
   await jarn.ask(first)
   await jarn.untilEnded(first)
+  const count = await noteCount()
   const example = 'Open Notes and write a packing list for a weekend away'
   await jarn.ask(example)
   await jarn.untilEnded(example)
-  const [reply] = entriesOf(loggedAsk(jarn.userData, example), 'step').slice(-1)
-  expect(reply!.result.out).toMatch(
-    /^That did not work\. Notes asks: Do you want to save the changes to “.+”\?$/,
-  )
+  expect(await noteText()).toMatch(/^Packing list: socks/)
+  expect(await noteCount()).toBe(count + 1)
+})
+
+it('sends only the second message after a no to the first, and deletes nothing that the user typed', async () => {
+  await show('Chat')
+  const box = `document.querySelector('.chat form input').value`
+  const send = async (word: string, asked: string, yes: boolean) => {
+    const said = `send ${word} in Chat`
+    await jarn.ask(said)
+    await soon(jarn.island).toContain(`? "${asked}"`)
+    await answerCard(yes)
+    await firstStepOf(said)
+  }
+  await jarn.fill('Message', '.chat', 'x')
+  await jarn.person.call('pressKeys', { keys: 'backspace' })
+  const [first, second, third] = [newWord(), newWord(), newWord()]
+  await send(first, first, false)
+  await send(second, second, true)
+  expect([await timesSent(first), await timesSent(second)]).toEqual([0, 1])
+  await jarn.fill('Message', '.chat', 'Dear Mara, ')
+  await send(third, `Dear Mara, ${third}`, false)
+  expect(await onScreen(box)).toBe(`Dear Mara, ${third}`)
 })

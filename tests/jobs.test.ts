@@ -170,3 +170,14 @@ it('tries a routine that the user turns on in the panel, keeps it when told to, 
   for (const file of ['task-history.json', 'operations.json', 'task-mailbox.json'])
     await soon(() => jarn.read(file)).not.toContain('the lease is due')
 })
+
+it('tells today\'s appointments and the weather in the trial run of the routine "Morning brief"', async () => {
+  for (const permission of ['calendar', 'reminders'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.run('island.html', `jarnDaily.toggleRoutine('morning_brief', true)`)
+  const summary = async () =>
+    (await jobs()).find(({ ask }) => ask.includes('morning brief'))?.runs[0]?.summary
+  await soon(summary).toMatch(
+    /Today: Standup at 09:30, Lunch with Mara at 12:30 and Choir practice at 18:30; .* 11 °C/,
+  )
+})

@@ -210,6 +210,9 @@ it('connects Chargebee with a site and a key, and says when the key is wrong', a
   await ask('Which Chargebee invoices are overdue?')
   await soon(jarn.island).toContain('Mara Lind owes 42 euros.')
   expect(jarn.model.requests('worker')[1]?.text).toContain('inv_7')
+  // The page "Connections" offers it in these words.
+  await ask('Which invoices are overdue?')
+  await soon(jarn.island).toContain('Overdue: inv_7 of Mara Lind, €42.00.')
 })
 
 it("connects a server from another app's settings, and says at once when it ends during a call", async () => {

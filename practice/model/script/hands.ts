@@ -1,6 +1,7 @@
 /** The script's computer turns: one act on the controls that it was sent for each clause, then a finish. */
 import type { HandsToolInput, HandsToolName } from '../../../src/shared/computer-use/hands-tools.ts'
 import { asObject, parseJson } from '../../../src/shared/util/json.ts'
+import { oneLine } from '../../../src/shared/util/one-line.ts'
 import type { ModelReply, ToolCall } from '../replies.ts'
 import { askOf, flatten, type MessagesBody, textsOf, userBlocks } from '../request.ts'
 import { type Clause, NOT_A_MODEL, parseClauses } from './forms.ts'
@@ -9,12 +10,16 @@ interface Control {
   index: number
   tag: string
   label: string
+  value: string
 }
 
-const CONTROL_LINE = /^\[(\d+)\] (\S+)(?: "(.*?)")?(?= \(| = |$)/gm
+const CONTROL_LINE = /^\[(\d+)\] (\S+)(?: "(.*?)")?(?: \([^"\n]*\))?(?: = "(.*)")?$/gm
 const FIELD_TAG = /text_?(?:field|area|box)|search|combo|^input$/i
 /** The app in front was not the task's, and nothing was done. */
 const NOT_THERE = /front window changed before|task-focus:/
+/** What the application says of a message that the user refused. A long one is cut. */
+const REFUSED_DRAFT =
+  /^The text "(.+?)(…?)" in the message box is Jarn's own.* Delete it before you type there\.$/s
 const KEY = /^(?:(?:cmd|ctrl|alt|shift)\+\S+|return|enter|escape|tab|space|up|down|left|right)$/i
 
 const call = <Name extends HandsToolName>(name: Name, input: HandsToolInput<Name>): ToolCall => ({
@@ -26,10 +31,11 @@ const giveUp = (why: string) => call('finish', { wrap_up: why, unresolved: true 
 function latestControls(body: MessagesBody): Control[] {
   const lists = textsOf(userBlocks(body)).map((text) => [...text.matchAll(CONTROL_LINE)])
   const latest = lists.findLast((list) => list.length > 0) ?? []
-  return latest.map(([, index, tag = '', label = '']) => ({
+  return latest.map(([, index, tag = '', label = '', value = '']) => ({
     index: Number(index),
     tag,
     label: label.toLowerCase(),
+    value,
   }))
 }
 
@@ -44,6 +50,15 @@ function labelled(controls: Control[], name: string): Control | undefined {
   return (
     controls.find(({ label }) => label === wanted) ?? controls.find(({ label }) => label.includes(wanted))
   )
+}
+
+/** Whether the field holds a refused message and nothing of the user's. */
+function holdsRefused({ value }: Control, body: MessagesBody): boolean {
+  return textsOf(userBlocks(body)).some((text) => {
+    const [, refused = '', isCut] = REFUSED_DRAFT.exec(text) ?? []
+    const start = oneLine(refused)
+    return start !== '' && (isCut ? value.startsWith(start) : value === start)
+  })
 }
 
 function act({ verb, what, where }: Clause, body: MessagesBody): ToolCall {
@@ -68,8 +83,19 @@ function act({ verb, what, where }: Clause, body: MessagesBody): ToolCall {
     const question = questionOf(body)
     return giveUp(question ? `${where} asks: ${question}` : `I see no text field in ${where}.`)
   }
-  const typing = { op: 'ax_type', index: field.index, text: what } as const
-  return call('act_sequence', { steps: verb === 'send' ? [typing, { op: 'key', text: 'return' }] : [typing] })
+  const { index } = field
+  const emptying = [
+    { op: 'ax_click', index },
+    { op: 'key', text: 'cmd+a' },
+    { op: 'key', text: 'backspace' },
+  ] as const
+  return call('act_sequence', {
+    steps: [
+      ...(holdsRefused(field, body) ? emptying : []),
+      { op: 'ax_type', index, text: what },
+      ...(verb === 'send' ? [{ op: 'key', text: 'return' } as const] : []),
+    ],
+  })
 }
 
 interface Made {

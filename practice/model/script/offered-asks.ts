@@ -19,11 +19,11 @@ const REWORDED: [offered: RegExp, known: string][] = [
   [/^summarize what is open in my .+? tab \((.+)\) and pull out the key points$/is, 'what does $1 say'],
   [
     /^open notes and write a packing list\b.*/i,
-    'open Notes, then press New note in Notes, then type Packing list: socks, a warm jumper, toothbrush, charger, book into Notes, then press Save in Notes',
+    'open Notes, then press cmd+s in Notes, then press New note in Notes, then type Packing list: socks, a warm jumper, toothbrush, charger, book into Notes, then press Save in Notes',
   ],
   [
     /^turn my notes or syllabus for (.+?) into a step-by-step study checklist\b.*/is,
-    'open Notes, then press New note in Notes, then type Study plan for $1: read it once, write the main points down, test yourself, repeat the weak parts into Notes, then press Save in Notes',
+    'open Notes, then press cmd+s in Notes, then press New note in Notes, then type Study plan for $1: read it once, write the main points down, test yourself, repeat the weak parts into Notes, then press Save in Notes',
   ],
   [
     /^read the open thread in (.+?) and draft a short reply\b.*/i,

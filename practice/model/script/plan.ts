@@ -16,6 +16,7 @@ import { type Clause, NOT_A_MODEL, parseClauses } from './forms.ts'
 import { teachingPlan } from './guide.ts'
 import { howToAnswer } from './how-to.ts'
 import { offeredPlan } from './offered-asks.ts'
+import { answerOfService } from './service-asks.ts'
 import { targetOf } from './targets.ts'
 
 const QUOTE_MAX = 600
@@ -28,6 +29,28 @@ export const resultsOf = (body: MessagesBody): StepResult[] =>
 
 export const quote = (texts: string[]): string =>
   `It says: ${texts.map((text) => text.trim().slice(0, QUOTE_MAX)).join('\n')}`
+
+/** The names of the buttons of each window, which are among its text. */
+const WINDOW_BUTTONS = ['Close', 'Minimize', 'Zoom']
+const SCREEN_LINES_MAX = 6
+
+function describeScreen({ front }: Partial<Situation>, text: string): string {
+  const { app = '', title = '' } = front ?? {}
+  const lines = text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line && line !== title && !WINDOW_BUTTONS.includes(line))
+    .slice(0, SCREEN_LINES_MAX)
+  const window = title && title !== app ? `, with the window "${title}"` : ''
+  const beginning = lines.length > 0 ? `It begins:\n${lines.join('\n')}` : 'It shows no text.'
+  return `${app} is in front${window}. ${beginning}`
+}
+
+/** Answers an ask with the texts that were read for it. */
+export function answerFromScreen(body: MessagesBody, texts: string[]): string {
+  const isWholeScreen = parseClauses(askOf(body))?.every(({ where }) => where === 'the screen')
+  return isWholeScreen ? describeScreen(situationOf(body), texts.join('\n')) : quote(texts)
+}
 
 function answerPlan(text: string, more: Partial<WireStep> = {}): WirePlan {
   return wirePlan({
@@ -121,7 +144,8 @@ function interpretationOf(clauses: Clause[], steps: WireStep[]): WireInterpretat
 }
 
 /** The second turn: reports what the steps of the first one did or read. */
-function closingPlan(results: StepResult[]): WirePlan {
+function closingPlan(body: MessagesBody): WirePlan {
+  const results = resultsOf(body)
   const failed = results.find(({ state }) => state !== 'verified' && state !== 'unverified')
   if (failed) {
     const why = failed.out?.replace(ACTS_RAN, '').trim()
@@ -129,7 +153,8 @@ function closingPlan(results: StepResult[]): WirePlan {
   }
   const looks = results.filter(({ tool }) => tool === 'look')
   if (looks.length === 0) return wirePlan({ reading: 'every step has run' })
-  return answerPlan(quote(looks.map(({ out }) => out ?? '')), { uses: looks.map(({ id }) => id) })
+  const texts = looks.map(({ out }) => out ?? '')
+  return answerPlan(answerFromScreen(body, texts), { uses: looks.map(({ id }) => id) })
 }
 
 /** Opens the app of a lone "send" or "type" first when the desktop shows no window of it. */
@@ -143,8 +168,9 @@ function withAppOpened(clauses: Clause[], situation: Partial<Situation>): Clause
 }
 
 /** Answers with what a command prints. */
-function commandPlan(text: string, [result]: StepResult[]): WirePlan {
-  if (result?.error) return closingPlan([result])
+function commandPlan(text: string, body: MessagesBody): WirePlan {
+  const [result] = resultsOf(body)
+  if (result?.error) return closingPlan(body)
   if (result) return answerPlan(quote([result.out ?? '']), { uses: [result.id] })
   return wirePlan({
     interpretation: emptyInterpretation('answer', 'answer'),
@@ -164,7 +190,25 @@ export function searchAnswer(body: MessagesBody): string | undefined {
   return out && quote([/^Published: .*\n(.+)/m.exec(out)?.[1] ?? unfenced(out)])
 }
 
+/** Calls the tool of a connected service, and answers from what it returned. */
+function servicePlan(body: MessagesBody): WirePlan | undefined {
+  const results = resultsOf(body)
+  const next = answerOfService(askOf(body), situationOf(body), results)
+  if (!next) return undefined
+  if ('text' in next)
+    return next.failed ? giveUp(next.text) : answerPlan(next.text, { uses: results.map(({ id }) => id) })
+  const { tool, input } = next
+  const id = `read_${results.length + 1}`
+  return wirePlan({
+    interpretation: emptyInterpretation('answer', 'answer'),
+    steps: [wireStep({ id, tool: 'service', target: tool, input: JSON.stringify(input) })],
+    next: 'continue',
+  })
+}
+
 export function scriptedPlan(body: MessagesBody): WirePlan {
+  const ofService = servicePlan(body)
+  if (ofService) return ofService
   const searches = resultsOf(body).filter(({ tool }) => tool === 'service')
   if (searches.length > 0) {
     const found = searchAnswer(body)
@@ -173,17 +217,16 @@ export function scriptedPlan(body: MessagesBody): WirePlan {
       : giveUp(unfenced(searches[0]!.out ?? 'That did not work.'))
   }
   const command = commandFor(askOf(body))
-  if (command) return commandPlan(command, resultsOf(body))
+  if (command) return commandPlan(command, body)
   const offered = offeredPlan(askOf(body), situationOf(body), resultsOf(body))
   if (offered) return offered
   const howTo = howToAnswer(askOf(body), situationOf(body))
   if (howTo) return answerPlan(howTo)
   const teaching = teachingPlan(askOf(body), situationOf(body))
-  if (teaching) return resultsOf(body).length > 0 ? closingPlan(resultsOf(body)) : teaching
+  if (teaching) return resultsOf(body).length > 0 ? closingPlan(body) : teaching
   const asked = parseClauses(askOf(body))
   if (!asked) return answerPlan(NOT_A_MODEL)
-  const results = resultsOf(body)
-  if (results.length > 0) return closingPlan(results)
+  if (resultsOf(body).length > 0) return closingPlan(body)
   const refusal = sectionsOf<string>(body, 'refused').at(-1)
   if (refusal) return giveUp(`My plan was refused: ${refusal}`)
 
@@ -194,7 +237,7 @@ export function scriptedPlan(body: MessagesBody): WirePlan {
   const readsFront = ({ tool, target }: WireStep) =>
     tool === 'look' && ['front', situation.front?.window, situation.front?.app].includes(target)
   if (steps.every(readsFront) && situation.windows?.length === 0) return answerPlan('No window is open.')
-  if (screenText && steps.every(readsFront)) return answerPlan(quote([screenText]))
+  if (screenText && steps.every(readsFront)) return answerPlan(answerFromScreen(body, [screenText]))
   const missing = steps.find(({ tool }) => !situation.tools?.includes(tool))
   if (missing)
     return answerPlan(`I can't do that yet: it needs the ${missing.tool} tool, which I was not offered.`)

@@ -8,7 +8,8 @@ import { scriptedCrewAnswer, scriptedCrewPlan } from './crew.ts'
 import { NOT_A_MODEL, parseClauses, SCRIPT_NAME } from './forms.ts'
 import { GUIDE_REPLIES } from './guide.ts'
 import { scriptedHandsTurn } from './hands.ts'
-import { quote, resultsOf, scriptedPlan, searchAnswer, situationOf } from './plan.ts'
+import { answerFromScreen, resultsOf, scriptedPlan, searchAnswer, situationOf } from './plan.ts'
+import { servicesAsked } from './service-asks.ts'
 import { targetOf } from './targets.ts'
 import { scriptedWorkerTurn } from './worker.ts'
 
@@ -48,13 +49,14 @@ function fastStep(body: MessagesBody): FastReply {
 }
 
 function quickAnswer(body: MessagesBody) {
+  if (servicesAsked(askOf(body)).length > 0) return NO_ANSWER
   const found = searchAnswer(body)
   if (found) return { answered: 'yes', answer: found }
   const read = resultsOf(body).flatMap(({ tool, state, out }) =>
     tool === 'look' && state === 'verified' && out ? [out] : [],
   )
   return read.length > 0 && clausesOf(body).at(-1)?.verb === 'read'
-    ? { answered: 'yes', answer: quote(read) }
+    ? { answered: 'yes', answer: answerFromScreen(body, read) }
     : NO_ANSWER
 }
 

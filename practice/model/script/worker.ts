@@ -2,6 +2,7 @@
 import { unfenced } from '../../../src/main/connectors/paging/fenced-text.ts'
 import type { ModelReply, ToolCall } from '../replies.ts'
 import { type Block, flatten, type MessagesBody, textsOf } from '../request.ts'
+import { morningBrief } from './morning-brief.ts'
 
 interface Finished {
   call: Block
@@ -136,6 +137,9 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   const latest = texts.slice(-3).join('\n')
   if (/did not approve/.test(latest)) return { text: 'I left that out, because you did not allow it.' }
 
+  const done = finishedCalls(body)
+  const brief = morningBrief(goal, body, done)
+  if (brief) return brief
   const parts = partsOf(goal)
   const known = parts.map(stepsOf)
   if (known.some((each) => !each))
@@ -143,7 +147,6 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
       text: 'I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start, look at ADDRESS, look up, press … on the page, type … into … on the page, type … into APP, use the iPhone to and ask.',
     }
   const steps = known.flatMap((each) => each!)
-  const done = finishedCalls(body)
   const last = done.at(-1)
   if (last?.failed && steps[done.length - 1] !== seeFailure)
     return { text: `That did not work: ${lastLine(last.output)}` }

@@ -9,7 +9,10 @@ export function playLemonSqueezy() {
 
   function answer(_request: Request, { pathname, searchParams: query }: URL): Response {
     if (pathname === '/v1/stores') {
-      const attributes = { name: 'Harbour prints', currency: 'EUR', total_revenue: 912_000, total_sales: 304 }
+      const attributes = {
+        ...{ name: 'Harbour prints', currency: 'EUR', total_revenue: 912_000, total_sales: 304 },
+        ...{ thirty_day_revenue: 324_000, thirty_day_sales: 108 },
+      }
       return Response.json({ data: [{ id: '1', attributes }] })
     }
     if (pathname !== '/v1/orders') return Response.json({ data: [] })
