@@ -8,6 +8,8 @@ import { parseArgs } from 'node:util'
 import { loggedAsk } from '../practice/action-log.ts'
 import { controlJarn, retry } from '../practice/jarn-controls.ts'
 import { type Person, sitDown, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
+import { type ActionLogEntry, entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import type { Lacks } from '../src/shared/loop/plan/lacks.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp } from './prepare.ts'
 
@@ -18,6 +20,12 @@ const SETTLE_MS = 2500
 /** An ask that Jarn answers without a plan, such as arithmetic, never reaches the action log. */
 const LOG_WAIT_MS = 5000
 const GIVE_UP_MS = 60_000
+/** What an ask is without, although it ended as done. */
+const LACKING: Record<Lacks, string> = {
+  facts: 'something was not found',
+  means: 'Jarn could not do all of it',
+  sign_in: 'you have to sign in first',
+}
 const SHOWS_ANSWER = `document.querySelector('.notch[data-mode=answer]') !== null`
 
 function readOptions() {
@@ -68,7 +76,13 @@ async function startWorld() {
   }
 }
 
-/** Returns the status with which the ask ended. */
+function endOf(entries: ActionLogEntry[]): string | undefined {
+  const status = entriesOf(entries, 'end')[0]?.status
+  const lacks = entriesOf(entries, 'plan').at(-1)?.plan?.interpretation?.lacks
+  return status === 'done' && lacks ? `unfinished: ${LACKING[lacks as Lacks]}` : status
+}
+
+/** Returns how the ask ended. */
 async function follow(person: Person): Promise<string> {
   const jarn = controlJarn(() => person)
   const userData = process.env.JARN_USER_DATA ?? join(practiceFolder, 'jarn', 'user-data')
@@ -106,7 +120,7 @@ async function follow(person: Person): Promise<string> {
     await sleep(POLL_MS)
     await printNewLines()
     const entries = loggedAsk(userData, said).filter(({ at }) => at >= askedAt)
-    const status = entries.find((entry) => entry.t === 'end')?.status
+    const status = endOf(entries)
     if (status) {
       for (const endedAt = Date.now(); Date.now() - endedAt < SETTLE_MS; await sleep(POLL_MS))
         await printNewLines()
@@ -122,6 +136,8 @@ async function follow(person: Person): Promise<string> {
 }
 
 const running = await sitDown(practiceFolder)
+if (running && !(await running.call('jarnRuns')))
+  giveUp('Jarn is closed on the practice Mac that runs: "npm start" opens it.')
 const { person, end } = running ? { person: running, end: async () => {} } : await startWorld()
 try {
   const status = await follow(person)

@@ -63,7 +63,11 @@ async function ask(): Promise<number> {
       answered = question?.id
       // The user may also answer at the computer, which ends the run.
       console.log('Your answer:')
-      void replies.next().then(({ value: reply = '' }) => {
+      void replies.next().then(({ value: reply = '', done: hasEnded }) => {
+        if (hasEnded) {
+          console.log('Nobody can answer here, so the ask is stopped.')
+          return phone.send({ type: 'run.cancel' })
+        }
         const choice = /^\d$/.test(reply) ? { optionId: Number(reply) - 1 } : { text: reply }
         phone.send({ type: 'user.answer', questionId: question?.id, ...choice })
       })

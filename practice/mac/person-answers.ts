@@ -77,6 +77,7 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
     pageHeapMb: ({ page }) => frames.heapMb(page),
     crashPage: ({ page }) => frames.crashPage(page),
     launchJarn: ({ args }) => ({ pid: jarn.launch(args) }),
+    jarnRuns: () => jarn.runs(),
     practiceAccount: () => mac.account ?? null,
     shutDown: () => mac.shutDown(),
   }

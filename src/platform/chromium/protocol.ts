@@ -300,6 +300,7 @@ export interface PersonCalls extends HardwareCalls {
   /** Kills the process of one of Jarn's pages. */
   crashPage(frame: { page: string }): void
   launchJarn(launch: { args?: string[] }): { pid: number }
+  jarnRuns(): boolean
   /** With which the user's other devices sign in; null when the world signed nobody in. */
   practiceAccount(): PracticeAccount | null
   /** Ends the practice world and everything that it started. */
