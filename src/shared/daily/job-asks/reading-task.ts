@@ -2,9 +2,9 @@ import { phrase } from '../../util/phrase-pattern.ts'
 import { ONLY_READS } from '../job-wording.ts'
 import { isCommand, isRemark } from './task-words.ts'
 
-const NEXT_PART = phrase`[,;:.!?]\s+|\s(?:and|then|but|if (?:so|not))\s`
-/** "Tell Mara that I'm late" sends a message, and "check me in" fills in a form. */
-const ACTS = phrase`^(?:tell (?!me\b)|check (?:me |us )?in\b)`
+const NEXT_PART = phrase`[,;:.!?]\s+(?:and\s+)?|\s(?:and|then|but|plus|if (?:so|not)|[&+–—-])\s|\s\(`
+/** "Tell Mara that I'm late" sends a message, and "check me in" and "check off the milk" fill something in. */
+const ACTS = phrase`^(?:tell (?!me\b)|check (?:me |us )?(?:in|out|off)\b)`
 
 /** "The mail and my calendar", "in Lyon, France" */
 const isNamed = (part: string) => !/\s/.test(part) && !isCommand(part)

@@ -146,13 +146,15 @@ it.each([
   ['~/Pictures/beach.jpg', undefined],
   ['~/code/Shop.app/main.js', undefined],
 ])('answers a trashing and a move of %s with %j', async (target, error) => {
-  const { run, at } = fixture({
+  const { run, precheck, at } = fixture({
     [`${PHOTOS}/originals/harbour.jpg`]: '',
     'Music/Music.MusicLibrary/songs.db': '',
     'Pictures/beach.jpg': '',
     'code/Shop.app/main.js': '',
   })
   symlinkSync(at(`${PHOTOS}/originals`), at('Documents/originals'))
+  // The user isn't asked about a trashing that is refused.
+  expect((await precheck('trash', target))?.error).toBe(error)
   expect((await run('trash', target, { effect: 'delete' })).error).toBe(error)
   expect((await run('move', target, { input: { to: '~/Desktop/moved' } })).error).toBe(error)
 })

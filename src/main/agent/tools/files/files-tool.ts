@@ -6,7 +6,7 @@ import { edit } from './actions/edit.ts'
 import { find } from './actions/find.ts'
 import { read } from './actions/read.ts'
 import { screenshot } from './actions/screenshot.ts'
-import { trash, trashList } from './actions/trash.ts'
+import { placesToTrash, trash, trashList } from './actions/trash.ts'
 import { checkWrite, write } from './actions/write.ts'
 import { readBytes } from './disk.ts'
 import { keptFolderLine } from './kept-folders.ts'
@@ -30,9 +30,10 @@ export function filesTool(deps: FilesDeps) {
     removes: async (step) =>
       fileActionOf(step) === 'trash' ? trashList(files, step).catch(() => null) : null,
     async precheck(step, { ask_id: askId }) {
-      if (fileActionOf(step) !== 'write') return undefined
+      const action = fileActionOf(step)
       try {
-        await checkWrite(files, askId, step)
+        if (action === 'write') await checkWrite(files, askId, step)
+        if (action === 'trash') await placesToTrash(files, step)
         return undefined
       } catch (error) {
         if (!(error instanceof Refusal)) throw error

@@ -45,11 +45,15 @@ async function linesOf(files: Workspace, target: string): Promise<string[]> {
   return lines
 }
 
+/** Throws for what can't leave its place. */
+export const placesToTrash = (files: Workspace, step: LoopStep) =>
+  Promise.all(targetsOf(step).map((target) => removablePlace(files, target)))
+
 export async function trash(
   files: Workspace,
   { ask_id, step, signal }: ToolRunContext,
 ): Promise<ToolReceipt> {
-  const places = await Promise.all(targetsOf(step).map((target) => removablePlace(files, target)))
+  const places = await placesToTrash(files, step)
   // The loop shows its card by the declared effect.
   if (step.effect !== 'delete')
     throw new Refusal('needs_confirm', 'plan the trash again with effect delete so the user can approve')
