@@ -128,9 +128,9 @@ export const writeTargets = (
 /** Asks before something is unpacked or copied over the files that a folder of the user's already holds. */
 export function replacesIn(folder: string, where: Where): Verdict {
   const path = resolvePath(folder, where)
-  return isUsersOwn(where.context) && path && where.context.disk.entries(path).length > 0
-    ? ask(`may replace files of yours (${folder})`)
-    : allow()
+  // Finder writes its own file into each folder that it has shown.
+  const holdsFiles = path && where.context.disk.entries(path).some((name) => name !== '.DS_Store')
+  return isUsersOwn(where.context) && holdsFiles ? ask(`may replace files of yours (${folder})`) : allow()
 }
 
 interface Removal {
