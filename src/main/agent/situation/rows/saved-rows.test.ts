@@ -19,3 +19,12 @@ it('tells the state and the last result of each job, and when each timer ends', 
     '1 minute timer for tea: at 8:01 AM',
   ])
 })
+
+it('names the latest of many jobs', () => {
+  const trigger = { kind: 'clock', schedule: { kind: 'daily', hour: 9, minute: 0 } }
+  const jobs = Array.from(
+    { length: 20 },
+    (_, n) => ({ name: `Job ${n}`, trigger }) as unknown as ScheduledJob,
+  )
+  expect(savedRows({ workspaces: [], jobs, timers: [] }).join()).toContain('"Job 19"')
+})

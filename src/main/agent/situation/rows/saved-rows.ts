@@ -26,7 +26,8 @@ function jobRow({ name, trigger, paused, confirmed, lastRun, pendingFileAction }
 export function savedRows({ workspaces, jobs, timers }: Saved, now = Date.now()): string[] {
   return [
     ...workspaces.slice(0, ROWS_MAX).map(({ name }) => `workspace "${name}"`),
-    ...jobs.slice(0, ROWS_MAX).map((job) => jobRow(job, now)),
+    // The latest job is last in the list, and is the one that the user may want to keep.
+    ...jobs.slice(-ROWS_MAX).map((job) => jobRow(job, now)),
     ...timers.slice(0, ROWS_MAX).map((timer) => `${timerName(timer)}: ${spokenWhen(timer.dueAt, now)}`),
   ]
 }
