@@ -17,6 +17,8 @@ const LOG_LINES_SHOWN = 10
 const fresh = process.argv.includes('--fresh')
 const args = process.argv.slice(2).filter((argument) => argument !== '--fresh')
 
+const LETTER = 'Its letter to you is in the practice browser, behind "Mail".'
+
 /** An untouched Mac beside the usual one, which keeps its folder and its port. */
 function freshWorld() {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-fresh-'))
@@ -24,13 +26,13 @@ function freshWorld() {
   return { folder, servicePort: 0, firstRun: true }
 }
 
-function firstSteps(): string {
+function firstSteps(folder: string): string {
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
     return fresh
-      ? 'It has no display here. In a second terminal, npm run picture -- now.png shows its setup.'
+      ? `It has no display here. In a second terminal, JARN_PRACTICE_FOLDER=${folder} npm run picture -- now.png shows its setup. ${LETTER}`
       : 'It has no display here. In a second terminal, npm run ask -- "open Notes" types an ask, and npm run picture -- now.png shows the screen.'
   return fresh
-    ? 'To begin, follow the setup on its screen. Its letter to you is in the practice browser, behind "Mail".'
+    ? `To begin, follow the setup on its screen. ${LETTER}`
     : 'To begin, point at the notch at the top of its screen, click the field, type open Notes and press Return.'
 }
 
@@ -71,7 +73,7 @@ async function startOnPracticeMac(): Promise<void> {
     await untilPainted(resident, fresh ? 'stage.html' : 'island.html')
     resident.close()
     console.log('Jarn runs on the practice Mac.')
-    console.log(firstSteps())
+    console.log(firstSteps(place.folder))
     console.log(`To end it, press Ctrl+C here. What it logs is in ${log}.`)
   } catch (error) {
     if (world.exitCode === null && world.signalCode === null) world.kill()
