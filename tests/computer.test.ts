@@ -68,6 +68,29 @@ it('types into Notes while another app is in front, and verifies it', async () =
   expect(out).toContain('"action":"ax_type","targetLabel":"Note","verified":true')
 })
 
+it('celebrates an ask that did all, and not one that only opened the app', async () => {
+  await jarn.run(
+    'index.html',
+    `{
+      const states = (window.characterStates = [])
+      document.querySelector('iframe').contentWindow.addEventListener('message', ({ data }) => {
+        if (data?.type === 'jarn-rive-state') states.push(data.state)
+      })
+    }`,
+  )
+  const states = () => jarn.run<string[]>('index.html', 'characterStates')
+  for (const [said, end] of [
+    ['open Notes, then press Nonsense in Notes', 'waiting'],
+    ['open Notes, then press cmd+s in Notes', 'celebrating'],
+  ] as const) {
+    await jarn.run('index.html', 'characterStates.length = 0')
+    await jarn.ask(said)
+    await soon(async () => (await states()).filter((state) => /celebrating|waiting/.test(state))).toEqual([
+      end,
+    ])
+  }
+})
+
 it('types into the app that the step names when the ask names another one first', async () => {
   await show('Chat')
   const word = newWord()

@@ -22,9 +22,11 @@ const PLANNER_ERROR_CLASS: ReadonlyMap<string, string> = new Map([
   ['unavailable', 'planner'],
 ])
 
-/** Whether the last act failed, so that the answer after it can only say so. */
-const answersFailure = ({ done_basis, steps }: LoopOutcome) =>
-  done_basis === 'answer' && steps.findLast(({ tool }) => isActingTool(tool))?.state === 'failed'
+/** Whether the last act that was tried failed, and nothing else succeeded or the ask was left unfinished. */
+function answersFailure({ done_basis, lacks, steps }: LoopOutcome): boolean {
+  const last = steps.findLast(({ tool, state }) => isActingTool(tool) && state !== 'skipped')
+  return last?.state === 'failed' && (done_basis === 'answer' || lacks !== undefined)
+}
 
 export function taskOutcomeOf(result: LoopOutcome | undefined): TaskOutcome {
   if (!result) return { outcome: 'error', extra: { done_basis: 'none', loop_status: 'none' } }

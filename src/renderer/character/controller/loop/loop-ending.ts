@@ -190,7 +190,7 @@ export class LoopEnding {
       message,
       outcome.steps.map(({ tool }) => tool),
     )
-    this.#show(ask, message, true, followUp?.offer, followUp?.chips)
+    this.#show(ask, message, ok, followUp?.offer, followUp?.chips)
     if (!followUp && outcome.done_basis !== 'unverified') session.restAfterLinger(RECEIPT_LINGER_MS)
   }
 
