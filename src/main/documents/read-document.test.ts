@@ -87,6 +87,7 @@ const SCHEMAS = 'http://schemas.openxmlformats.org'
 const NAMESPACES = [
   `xmlns:w="${SCHEMAS}/wordprocessingml/2006/main"`,
   `xmlns:r="${SCHEMAS}/officeDocument/2006/relationships"`,
+  `xmlns:m="${SCHEMAS}/officeDocument/2006/math"`,
   `xmlns:mc="${SCHEMAS}/markup-compatibility/2006"`,
   'xmlns:v="urn:schemas-microsoft-com:vml"',
   'xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml"',
@@ -140,6 +141,9 @@ const wordDocument = (content: string, parts: readonly [string, string][] = []) 
 
 const checkBox = (isTicked: number) =>
   `<w:sdt><w:sdtPr><w14:checkbox><w14:checked w14:val="${isTicked}"/></w14:checkbox></w:sdtPr><w:sdtContent>${run('☒')}</w:sdtContent></w:sdt>`
+const part = (name: string, content: string) => `<m:${name}>${content}</m:${name}>`
+const power = (base: string, exponent: string) =>
+  part('sSup', part('e', part('t', base)) + part('sup', part('t', exponent)))
 const textBox = `<w:txbxContent>${listed(1, 0, 'in a box')}</w:txbxContent>`
 const DELETED = '<w:rPr><w:del w:id="1"/></w:rPr>'
 
@@ -203,6 +207,15 @@ it.each([
       `<w:dir w:val="ltr"><w:bdo w:val="ltr">${run('0171 555')}</w:bdo></w:dir><w:fldSimple w:instr="AUTHOR">${run(' Ada ')}</w:fldSimple><w:r><w:ruby><w:rt>${run('やまだ')}</w:rt><w:rubyBase>${run('山田')}</w:rubyBase></w:ruby></w:r>`,
     ),
     '0171 555 Ada 山田',
+  ],
+  [
+    'formulas',
+    listed(
+      1,
+      0,
+      `${run('Solve ')}<m:oMath>${power('x', '2')}${part('r', part('t', '=9'))}</m:oMath>${run(' and ')}<m:oMath>${part('f', part('num', part('t', '1+x')) + part('den', power('y', '10')))}</m:oMath>`,
+    ),
+    '1. Solve x^2=9 and (1+x)/(y^10)',
   ],
 ])('reads in a Word document %s', async (_, content, text) => {
   expect(await written(wordDocument(content))).toMatchObject({ text })

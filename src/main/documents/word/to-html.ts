@@ -61,6 +61,8 @@ export async function toHtml(
   const LEVEL_TEXT_MAX = 255
   /** Styles can be based on each other in a circle. */
   const STYLES_MAX = 20
+  /** What stands between the parts of a function, a matrix and lines of equations. */
+  const FORMULA_GAPS: Record<string, string> = { func: ' ', mr: ' ', m: '; ', eqArr: '; ' }
   const CHECK_MARK = /[\u2610-\u2612\u2713-\u2718]/
 
   const { unzipSync, zipSync }: typeof import('fflate') = load('fflate')
@@ -80,9 +82,10 @@ export async function toHtml(
       if (!text || open.length > hiddenFrom) return
       const { name, children } = open.at(-1)!
       const end = ENTITY_MAX * room.characters
-      if (name !== 't' || text.length <= end) children.push(text)
+      const isText = name === 't' || name === 'm:t'
+      if (!isText || text.length <= end) children.push(text)
       else children.push(text.slice(0, end).replace(/(?:&[^;]*|[\ud800-\udbff])$/, ''))
-      if (name === 't') room.characters -= text.replace(/&[^;]*;/g, '&').length
+      if (isText) room.characters -= text.replace(/&[^;]*;/g, '&').length
     }
     for (let at = xml.indexOf('<'); at >= 0; ) {
       const isTag = !/[!?]/.test(xml.charAt(at + 1))
@@ -242,6 +245,34 @@ export async function toHtml(
     return format === 'upperRoman' ? roman.toUpperCase() : roman
   }
 
+  /** A formula as it would be typed, such as "x^2" or "(a+b)/2". */
+  function formulaText(element: Element): string {
+    const kindOf = ({ tag }: Element) => tag.replace(/^.*:/, '')
+    const kind = kindOf(element)
+    if (kind === 't') return element.children.filter((node) => typeof node === 'string').join('')
+    const child = (name: string, parent?: Element) =>
+      elementsOf(parent ?? element).find((node) => kindOf(node) === name)
+    const grouped = (name: string, before = '') => {
+      const part = child(name)
+      const text = part ? formulaText(part) : ''
+      if (!text) return ''
+      return before + (/^(?:[\d.,]+|.)$/u.test(text) ? text : `(${text})`)
+    }
+    const sign = (name: string, otherwise: string) =>
+      attribute(child(name, child(`${kind}Pr`)), 'val') ?? otherwise
+    const limits = () => grouped('sub', '_') + grouped('sup', '^') + grouped('lim', '_')
+    if (kind === 'f') return `${grouped('num')}/${grouped('den')}`
+    if (/^(?:sSup|sSub|sSubSup|limLow)$/.test(kind)) return grouped('e') + limits()
+    if (kind === 'rad') {
+      const degree = grouped('deg')
+      return degree ? `${grouped('e')}^(1/${degree})` : `√${grouped('e')}`
+    }
+    if (kind === 'nary') return `${sign('chr', '∫')}${limits()} ${grouped('e')}`
+    const parts = elementsOf(element).map(formulaText).filter(Boolean)
+    if (kind === 'd') return sign('begChr', '(') + parts.join(sign('sepChr', '|')) + sign('endChr', ')')
+    return parts.join(FORMULA_GAPS[kind] ?? '')
+  }
+
   /** Writes the numbers of lists into the text, and lets mammoth read what it would ignore. */
   function rewrite(part: Element, isLetterhead = false): void {
     const counts = new Map<string | undefined, (number | undefined)[]>()
@@ -287,13 +318,18 @@ export async function toHtml(
       })
     }
 
+    const prefix = part.tag.slice(0, part.tag.length - part.name.length)
+    const runOf = (text: string): Element => {
+      const content = { name: 't', tag: `${prefix}t`, attributes: ' xml:space="preserve"', children: [text] }
+      return { name: 'r', tag: `${prefix}r`, attributes: '', children: [content] }
+    }
     /** A paragraph whose end is deleted goes on in the next one, so the number of that one stands before both. */
     let joined: Element | undefined
     function visit(element: Element): void {
       const { name, tag } = element
       if (name === 'del' || name === 'moveFrom' || (name === 'tr' && inside(element, 'trPr', 'del'))) return
-      const prefix = tag.slice(0, tag.length - name.length)
-      if (LIKE_SMART_TAGS.has(name)) element.tag = `${prefix}smartTag`
+      if (tag.endsWith(':oMath')) element.children = [runOf(formulaText(element))]
+      if (LIKE_SMART_TAGS.has(name) || /:oMath(?:Para)?$/.test(tag)) element.tag = `${prefix}smartTag`
       if (notes[name]?.has(attribute(element, 'id')) === false) element.tag = `${prefix}proofErr`
       if (isLetterhead)
         element.attributes = element.attributes.replace(/\sr:\w+\s*=\s*(?:"[^"]*"|'[^']*')/g, '')
@@ -303,14 +339,7 @@ export async function toHtml(
       if (name === 'p' && !inside(end, 'del') && !inside(end, 'moveFrom')) {
         const number = numbersRoom > 0 ? numberOf(element) : ''
         numbersRoom -= number.length
-        const text = {
-          name: 't',
-          tag: `${prefix}t`,
-          attributes: ' xml:space="preserve"',
-          children: [`${number} `],
-        }
-        const run = { name: 'r', tag: `${prefix}r`, attributes: '', children: [text] }
-        if (number) first.children.splice(inside(first, 'pPr') ? 1 : 0, 0, run)
+        if (number) first.children.splice(inside(first, 'pPr') ? 1 : 0, 0, runOf(`${number} `))
       }
       for (const child of elementsOf(element)) visit(child)
       if (inside(end, 'del')) joined = first
