@@ -131,6 +131,7 @@ it('puts a fix in for words that are typed after a click on the line that tells 
     jarn.run<string>('island.html', `document.querySelector('[role=status] button')?.innerText ?? ''`)
   await soon(line).toContain('wait for “Apply”')
   await jarn.press(await line(), 'island.html')
+  await soon(jarn.island).toMatch(/Added line 1:.*gross.*Apply changes/s)
   await soon(() => jarn.run('island.html', 'document.hasFocus()')).toBe(true)
   await jarn.person.call('typeText', { text: 'apply the changes' })
   await jarn.person.call('pressKeys', { keys: 'enter' })
@@ -144,15 +145,22 @@ it('lets the worker go on in its copy when the user wants the result otherwise',
     const steps = [wireStep({ id: 'work', tool: 'delegate', action, text, input, effect: 'change' })]
     return { json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) }
   }
+  const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
   const reply = (content: string, text: string) =>
     jarn.model.queue(
-      { kind: 'worker', calls: [{ name: 'write_file', input: { path: 'search.js', content } }] },
+      { kind: 'worker', holdUntil, calls: [{ name: 'write_file', input: { path: 'search.js', content } }] },
       { kind: 'worker', text: `${text}\n[done]` },
     )
   reply('an index', 'The search uses an index.')
   jarn.model.queue(planned('task', 'Speed up the search'))
   await jarn.ask('Speed up the search of my site')
+  await soon(jarn.island).toContain('in the background')
+  await jarn.pointAtIsland()
+  release()
   await soon(async () => (await latest()).summary).toBe('The search uses an index.')
+  // The task's card takes the place of the one that said what was begun.
+  await jarn.press('Open task', 'island.html')
+  await soon(jarn.island).toMatch(/Added line 1:.*an index.*Apply changes/s)
   const { id } = await latest()
 
   reply('every page, once', 'The old search is back, and reads each page once.')

@@ -180,7 +180,7 @@ export const TASKS: Record<string, Sample> = {
   'task command': page(STATES.command!),
   'task spending limit': page(STATES.limit!),
   'task interrupted': page(STATES.interrupted!),
-  'task conflict': page(STATES.conflict!),
+  'task conflict': { ...page(STATES.conflict!), diff: DIFF },
   'task web': page(STATES.web!),
-  'task diff': { ...page(STATES.review!, 'article > :last-child > button'), diff: DIFF },
+  'task diff': { ...page(STATES.review!), diff: DIFF },
 }

@@ -2,13 +2,17 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../tests/soon.testing.ts'
 import { sampleSession } from '../../shared/coding/session.testing.ts'
+import { type OperationOutcome, operationId } from '../../shared/daily/operations.ts'
 import type { SessionInfo } from '../../shared/ipc/account.ts'
+import { OPERATIONS_IPC } from '../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../shared/ipc/loop.ts'
 import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
 import type { IslandMode } from '../../shared/island/sizes.ts'
 import { type IslandState, RESET_STATE } from '../../shared/island/state.ts'
+import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import { button, showIsland, shownMode } from './show-island.testing.tsx'
+import { sampleTask } from './tasks/task.testing.ts'
 
 const { island, permissions } = IPC_DOMAIN
 const askField = page.getByRole('textbox', { name: 'Ask Jarn' })
@@ -215,10 +219,19 @@ it('leaves with the answer that it shows, also when the cancelled task clears it
   await soon(shownMode).toBe('panel')
 })
 
-it('opens the tasks at a click on the line that one has finished, and takes the next ask', async () => {
-  const main = await showIsland({ sessionPeek: 'shop finished. Its changes wait for “Apply”.' })
-  await button('shop finished. Its changes wait for “Apply”.').click()
+it.each([
+  ['the list of tasks', 'The build of shop failed.', undefined],
+  ['the newest task that has this line', 'shop finished. Its changes wait for “Apply”.', 'Second'],
+])('opens %s at a click on the line “%s”, and takes the next ask', async (_what, sessionPeek, title) => {
+  const main = await showIsland({ sessionPeek })
+  const task = { status: 'completed', workspaceChanges: true, summary: '' } as const
+  main.emit(IPC_DOMAIN.background, 'jarn:backgroundTasks:update', [
+    sampleTask({ ...task, id: '1', title: 'First', goal: 'First', updatedAt: '2026-03-02T11:58:00.000Z' }),
+    sampleTask({ ...task, id: '2', title: 'Second', goal: 'Second' }),
+  ])
+  await button(sessionPeek).click()
   await expect.element(page.getByRole('tab', { name: 'Tasks', selected: true })).toBeVisible()
+  await soon(() => document.querySelector('article h2')?.textContent).toBe(title)
   expect(main.calls(island, 'jarn:island:nudgeFocus')).toContainEqual([true])
   await expect.element(askField).toHaveFocus()
 })
@@ -338,6 +351,40 @@ it('says on the resting panel what the last task did, also after a reset', async
   await expect.element(page.getByText('Nothing is recorded of this ask any more.')).toBeVisible()
   main.update({ taskReceipt: null })
   await soon(() => page.getByText('Opened Notes.').query()).toBeNull()
+})
+
+it('tells on the resting panel how the background task of the last ask stands, and opens it', async () => {
+  const receipt = { askId: 'a', text: 'Fixing the tests in the background.', ok: true }
+  const result = { answer: 'The tests pass.', answerTitle: 'Fix the tests', backgroundResult: { id: 'task' } }
+  const main = await showIsland({ taskReceipt: receipt })
+  const list = (fields: Partial<BackgroundTask>) =>
+    main.emit(IPC_DOMAIN.background, 'jarn:backgroundTasks:update', [sampleTask({ askId: 'a', ...fields })])
+  list({})
+  await expect.element(button('Last task Fixing the tests in the background.')).toBeVisible()
+  const ended = { status: 'completed', workspaceChanges: true } as const
+  list(ended)
+  // The task's own card was closed for another app.
+  main.update(result)
+  main.emit(island, 'island:compose', true)
+  const outcome = {
+    id: 'o',
+    operationId: operationId('background', 'task'),
+    title: 'Fix the failing test',
+    state: 'away',
+  } as OperationOutcome
+  main.emit(IPC_DOMAIN.background, OPERATIONS_IPC.update, {
+    operations: [],
+    outcomes: [outcome],
+    available: 0,
+    delivered: 0,
+  })
+  await expect.element(button('Ready for review Fix the failing test')).toBeVisible()
+  await soon(() => document.body.textContent).not.toMatch(/Last task|Last answer|While you were away/)
+  await button('Ready for review Fix the failing test').click()
+  await expect.element(page.getByRole('region', { name: 'Jarn task details' })).toBeVisible()
+  list({ ...ended, dismissedAt: '2026-03-02T12:00:00.000Z' })
+  await soon(() => button('Ready for review Fix the failing test').query()).toBeNull()
+  expect(document.body.textContent).not.toContain('Last task')
 })
 
 it('keeps a plain reply that the user has summoned until they turn to another app', async () => {

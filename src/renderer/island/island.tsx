@@ -21,7 +21,7 @@ import { createHandlers } from './shell/handlers.ts'
 import { pickIslandMode } from './shell/mode-choice.ts'
 import { modeInputsOf } from './shell/mode-inputs.ts'
 import { Notch } from './shell/notch.tsx'
-import { sessionPeekYields } from './shell/session-peek.ts'
+import { sessionPeekYields, taskOfPeek } from './shell/session-peek.ts'
 import { islandSize } from './shell/sizes.ts'
 import { shouldAutoDismissStrayReply, strayReplyAutoDismissMs } from './shell/stray-reply.ts'
 import { useKeyboard } from './shell/use-keyboard.ts'
@@ -59,9 +59,10 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
     mirror,
     closedReply: view.closedReply,
     sessions: work.sessions,
+    tasks: work.taskList.tasks,
     patch: handlers.patch,
     submitAsk: (text) => void handlers.submitAsk(text),
-    openSession: (id) => dispatch({ kind: 'open live', id }),
+    openLive: (id) => dispatch({ kind: 'open live', id }),
   })
   const makeRoomForCall = useEffectEvent(handlers.makeRoomForCall)
   useEffect(() => window.jarnIsland.onAttention(() => makeRoomForCall()), [])
@@ -218,7 +219,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
             onOpenPeek={() => {
               void window.jarnIsland.nudgeFocus(true)
               dispatch({ kind: 'expand' })
-              dispatch({ kind: 'open live', id: undefined })
+              dispatch({ kind: 'open live', id: taskOfPeek(mirror.sessionPeek, work.taskList.tasks)?.id })
             }}
           />
         )

@@ -171,6 +171,6 @@ export interface IslandPeek {
   showsPage?: boolean
   /** The island has the keyboard, so the user may be typing. */
   hasKeyboard?: boolean
-  /** The user has an answer before them. It may report on a background task. */
-  showsAnswer?: { taskId?: string }
+  /** The user has an answer before them. It may report on a background task, or be no more than the receipt of an ask. */
+  showsAnswer?: { taskId?: string; receiptOf?: string }
 }

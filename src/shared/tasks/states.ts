@@ -5,6 +5,12 @@ type Status = Pick<BackgroundTask, 'status'>
 export const isFinished = ({ status }: Status): boolean =>
   status === 'completed' || status === 'failed' || status === 'canceled'
 
+/** Whether the ask began the task, or was added to it later. */
+export const isOfAsk = (
+  { askId, joinedAskIds }: Pick<BackgroundTask, 'askId' | 'joinedAskIds'>,
+  ask: string,
+): boolean => askId === ask || joinedAskIds?.includes(ask) === true
+
 /** Whether the task is a coding agent in a terminal. Such a task never queues and has no private copy. */
 export const isCommandLineAgent = ({ kind, provider }: Pick<BackgroundTask, 'kind' | 'provider'>): boolean =>
   kind === 'agent-task' && (provider === 'claude' || provider === 'codex')

@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest'
+import type { IslandState } from '../../../shared/island/state.ts'
 import { ATTENTION_MIN_GAP_MS, ATTENTION_REPEAT_MS } from './attention.ts'
 import { islandForTests, wait } from './island.testing.ts'
+
+const BEGUN = 'Fixing the failing test in shop in the background.'
 
 it('drops the same reason until its cool-down is over', async () => {
   const { island, hidden } = islandForTests()
@@ -48,6 +51,18 @@ it('tells by an empty line that the island is closed, and leaves it so', async (
   expect(island.peekIslandForAttention('')).toEqual({ closed: true })
   await wait(ATTENTION_MIN_GAP_MS)
   expect([window.isVisible(), mirror.sessionPeek]).toEqual([false, null])
+})
+
+it.each<[string, IslandState, string | undefined]>([
+  ['the receipt of an ask', { answer: `${BEGUN} I stopped “open Notes” for this.` }, 'a1'],
+  ['an answer with the receipt below it', { answer: `It covers fire.\n\n${BEGUN}` }, undefined],
+  ['a receipt with files', { answer: BEGUN, answerFiles: [{ path: '/a.pdf', name: 'a.pdf' }] }, undefined],
+])('tells whether the answer on show is no more than a receipt: %s', async (_name, content, receiptOf) => {
+  const { island, shown } = islandForTests()
+  const { bridge } = await shown()
+  island.updateIsland({ ...content, taskReceipt: { askId: 'a1', text: BEGUN, ok: true } })
+  await bridge.setMode('answer')
+  expect(island.peekIslandForAttention('Shop').showsAnswer?.receiptOf).toBe(receiptOf)
 })
 
 it('only names the sessions to an open island, and starts no cool-down', async () => {

@@ -16,9 +16,15 @@ interface AttentionDeps {
   sealed(): boolean
 }
 
+const FINDINGS = ['answerSections', 'answerLinks', 'answerCards', 'answerEmbeds', 'answerFiles'] as const
+
 function answerOnShow({ view: { mode }, content }: IslandModel): Pick<IslandPeek, 'showsAnswer'> {
-  const isOnShow = Boolean(content.answer) && (mode === 'answer' || mode === 'realtime')
-  return isOnShow ? { showsAnswer: { taskId: content.backgroundResult?.id } } : {}
+  const { answer, backgroundResult, taskReceipt } = content
+  if (!answer || (mode !== 'answer' && mode !== 'realtime')) return {}
+  // An answer that also reports changes begins with its own text, or brings what it found.
+  const isReceipt =
+    taskReceipt && answer.startsWith(taskReceipt.text) && !FINDINGS.some((key) => content[key]?.length)
+  return { showsAnswer: { taskId: backgroundResult?.id, ...(isReceipt && { receiptOf: taskReceipt.askId }) } }
 }
 
 const keyOf = (reason: string) => reason.trim().toLowerCase()

@@ -1,6 +1,7 @@
 import { bm25Rank } from '../../../shared/ranking/bm25.ts'
 import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import { STANDING_CLAUSE, taskStanding } from '../../../shared/tasks/standing.ts'
+import { isOfAsk } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 
@@ -20,9 +21,7 @@ function resultOf(task: BackgroundTask) {
 
 /** What became of the background task that an ask started or joined. */
 export function resultOfAsk(askId: string, tasks: readonly BackgroundTask[]) {
-  const task = tasks.find(
-    (each) => !each.crew && (each.askId === askId || each.joinedAskIds?.includes(askId)),
-  )
+  const task = tasks.find((each) => !each.crew && isOfAsk(each, askId))
   return task ? resultOf(task) : null
 }
 

@@ -356,6 +356,18 @@ it.each([
   expect(shown().voiceNotice).toBe('')
 })
 
+it.each<[string, Partial<BackgroundTask>, boolean]>([
+  ['began it', { askId: 'a1' }, true],
+  ['was added to it', { askId: 'a0', joinedAskIds: ['a1'] }, true],
+  ['began another one', { askId: 'a0' }, false],
+])('shows the end of a task in place of the receipt of the ask that %s: %s', async (_name, task, isShown) => {
+  const peek = { closed: false, showsAnswer: { receiptOf: 'a1' } }
+  const { change, island: shown } = await setUp([{ id: 'fix', ...task }], peek)
+  await change({ status: 'completed', spokenSummary: 'The tests pass.' })
+  expect(shown().answer).toBe(isShown ? 'The tests pass.' : undefined)
+  expect(shown().voiceNotice).toBe(isShown ? undefined : 'shop finished.')
+})
+
 it('keeps the question of a task on show after a remark below it, and when another task ends meanwhile', async () => {
   const { ask, change, main, island: shown } = await setUp([{ id: 'fix' }, { id: 'page' }])
   await change({ status: 'waiting_for_input', question: 'Which port?' }, 'fix')

@@ -7,6 +7,7 @@ import { LiveTasks, liveTasks } from '../tasks/list/live-tasks.tsx'
 import { BackgroundTaskHistory } from '../tasks/list/task-history.tsx'
 import { taskOfAgent } from '../tasks/model/hosted-agents.ts'
 import { BackgroundTaskDetails } from '../tasks/task-page.tsx'
+import { useRedrawAt } from '../tasks/use-redraw-at.ts'
 import styles from './activity.module.css'
 import { LiveSimulatorRow, useLiveSimulators } from './live-simulators.tsx'
 import { AgentGroupRow, DevServerRow, RunningToolRow } from './rows.tsx'
@@ -34,6 +35,9 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
   const simulators = useLiveSimulators(!openId)
   const { rows, cards, standalone } = crewRowsModel(useCrews(), tasks)
   const taskList = { ...work.taskList, tasks: standalone }
+  const live = liveTasks(taskList).map(({ id }) => id)
+  // A task that leaves the live list joins the history at the same moment.
+  useRedrawAt(taskList.justFinished.nextExpiry(Date.now()))
 
   // A crew has no page of its own.
   if (openId && !open && !crewIdOf(openId)) {
@@ -60,8 +64,7 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
     )
   }
   const machineWork = sessions.length + tools.length + work.devServers.length + simulators.length
-  const isQuiet =
-    !work.setupRun && machineWork + rows.length + cards.length + liveTasks(taskList).length === 0
+  const isQuiet = !work.setupRun && machineWork + rows.length + cards.length + live.length === 0
   return (
     <div className={styles.list}>
       {isQuiet && <p className={styles.empty}>Nothing is running right now.</p>}
@@ -87,7 +90,11 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
         <LiveSimulatorRow key={simulator.id} simulator={simulator} />
       ))}
       <BackgroundTerminalLauncher onOpen={onOpen} />
-      <BackgroundTaskHistory tasks={tasks} loadError={error} onOpen={onOpen} />
+      <BackgroundTaskHistory
+        tasks={tasks.filter(({ id }) => !live.includes(id))}
+        loadError={error}
+        onOpen={onOpen}
+      />
     </div>
   )
 }

@@ -2,6 +2,8 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { operationId } from '../../../shared/daily/operations.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
+import { isOfAsk } from '../../../shared/tasks/states.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { attentionCallFor } from '../activity/attention.ts'
 import { devServerLabel, openDevServer } from '../activity/rows.tsx'
 import { answerFacts, answerTitle } from '../answer/answer-facts.ts'
@@ -15,7 +17,7 @@ import {
   NextActionChip,
   PausedChip,
 } from '../chips/status-chips.tsx'
-import { TaskReceiptChip } from '../chips/task-receipt-chip.tsx'
+import { EndedTaskChip, TaskReceiptChip } from '../chips/task-receipt-chip.tsx'
 import { PttHealthNotice, usePttHealth } from '../permission/ptt-health.tsx'
 import { MeetingRows } from '../quick-tools/meeting-rows.tsx'
 import { TimerLines } from '../quick-tools/timer-lines.tsx'
@@ -24,9 +26,18 @@ interface PanelChipsInputs {
   mirror: IslandState
   closedReply: IslandState | null
   sessions: AgentSession[]
+  tasks: readonly BackgroundTask[]
   patch(change: IslandState): void
   submitAsk(ask: string): void
-  openSession(sessionId: string): void
+  /** Opens the page of a session or a background task. */
+  openLive(id: string): void
+}
+
+/** The background tasks of the receipt's ask, once none of them runs. A failure stays on the receipt. */
+function endedTasks({ taskReceipt }: IslandState, tasks: readonly BackgroundTask[]): BackgroundTask[] {
+  if (!taskReceipt?.ok) return []
+  const begun = tasks.filter((task) => !task.crew && isOfAsk(task, taskReceipt.askId))
+  return begun.some(({ status }) => status === 'running' || status === 'queued') ? [] : begun
 }
 
 /** Returns the chips that the resting panel shows. Call it from the root, so that no event is missed. */
@@ -34,9 +45,10 @@ export function usePanelChips({
   mirror,
   closedReply,
   sessions,
+  tasks,
   patch,
   submitAsk,
-  openSession,
+  openLive,
 }: PanelChipsInputs) {
   const { paused, nextAction, taskReceipt, lingerEndsAt } = mirror
   const [callingIds, setCallingIds] = useState<string[]>([])
@@ -59,14 +71,24 @@ export function usePanelChips({
   }
   // The result of an ask without an answer is its receipt.
   const isReceipt = taskReceipt && closedReply?.answer?.startsWith(taskReceipt.text)
+  const ended = endedTasks(mirror, tasks)
+  const isResult = ended.some(({ id }) => id === closedReply?.backgroundResult?.id)
+  const told = [
+    ...called,
+    ...away.filter(({ operationId: of }) => ended.some(({ id }) => of === operationId('background', id))),
+  ]
 
   return (
     <>
       <MeetingRows />
       <TimerLines />
       {paused && <PausedChip {...paused} />}
-      {taskReceipt && <TaskReceiptChip key={taskReceipt.askId} {...taskReceipt} />}
-      {closedReply && !isReceipt && (
+      {taskReceipt && ended.length === 0 && <TaskReceiptChip key={taskReceipt.askId} {...taskReceipt} />}
+      {ended.map(
+        (task) =>
+          !task.dismissedAt && <EndedTaskChip key={task.id} task={task} onOpen={() => openLive(task.id)} />,
+      )}
+      {closedReply && !isReceipt && !isResult && (
         <LastAnswerChip
           title={answerTitle(closedReply, answerFacts(closedReply))}
           onOpen={() => patch(closedReply)}
@@ -77,7 +99,7 @@ export function usePanelChips({
           call={call}
           onOpen={() => {
             endCall()
-            openSession(call.sessionId)
+            openLive(call.sessionId)
           }}
           onDismiss={endCall}
         />
@@ -104,7 +126,7 @@ export function usePanelChips({
       )}
       {lingerEndsAt && <LingeringLineChip endsAt={lingerEndsAt} />}
       <PttHealthNotice health={health} />
-      <AwayList outcomes={away.filter((each) => !called.includes(each))} />
+      <AwayList outcomes={away.filter((each) => !told.includes(each))} />
     </>
   )
 }

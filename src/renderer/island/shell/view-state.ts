@@ -124,7 +124,11 @@ const WORK_LEFTOVERS: IslandState = {
 }
 
 const replyOf = ({ mirror }: ViewState): IslandState =>
-  Object.fromEntries(Object.entries(mirror).filter(([key]) => key === 'task' || key.startsWith('answer')))
+  Object.fromEntries(
+    Object.entries(mirror).filter(
+      ([key]) => key === 'task' || key === 'backgroundResult' || key.startsWith('answer'),
+    ),
+  )
 
 function merge(view: ViewState, patch: IslandState): ViewState {
   const answerChanged = patch.answer !== undefined && patch.answer !== (view.mirror.answer ?? '')

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
@@ -9,9 +9,9 @@ import { sampleStep, sampleTask } from './task.testing.ts'
 const { background } = IPC_DOMAIN
 
 /** Opens the page of the first task. `update` pushes it with other fields. */
-async function openTask(fields: Partial<BackgroundTask>) {
+async function openTask(fields: Partial<BackgroundTask>, reply = (): object => ({})) {
   const task = sampleTask(fields)
-  const control = vi.fn((_action: string, _input: unknown): object => ({}))
+  const control = vi.fn((_action: string, _input: unknown) => reply())
   const main = await showIsland({})
   main.answer(background, 'jarn:backgroundTasks:control', (_id, action, input) => control(action, input))
   const update = (changes: Partial<BackgroundTask>) =>
@@ -73,17 +73,17 @@ it('proposes a new spending limit from what the task has used, and keeps it whil
   await expect.element(field).toHaveValue(24)
 })
 
-it('offers to apply only changes that were reviewed', async () => {
-  const { control, update } = await openTask({
-    status: 'completed',
-    outcome: 'proposed',
-    summary: 'Mended.',
-    workspaceChanges: true,
-  })
-  control.mockReturnValueOnce({ text: 'diff --git a/a.ts b/a.ts\n@@ -1 +1 @@\n-one\n+two\n' })
-  await button('Review changes').click()
-  await soon(() => document.querySelector('[data-kind="added"]')?.textContent).toContain('two')
-  // The second click of a double click on "Review changes".
+const CHANGES = { text: 'diff --git a/a.ts b/a.ts\n@@ -1 +1 @@\n-one\n+two\n' }
+const WAITING = { status: 'completed', workspaceChanges: true, summary: 'Mended.' } as const
+const shownChange = () => document.querySelector('[data-kind="added"]')?.textContent
+
+it('begins with the changes that wait, and offers to apply them once they are there', async () => {
+  const review = Promise.withResolvers<object>()
+  const { control, update } = await openTask(WAITING, () => review.promise)
+  await expect.element(button('Apply changes')).toBeDisabled()
+  review.resolve(CHANGES)
+  await soon(shownChange).toContain('two')
+  // The second click of a double click on what was there before.
   const second = new MouseEvent('click', { detail: 2, bubbles: true, cancelable: true })
   button('Apply changes').element().dispatchEvent(second)
   control.mockImplementationOnce(() => {
@@ -93,8 +93,46 @@ it('offers to apply only changes that were reviewed', async () => {
   await expect.element(page.getByText('The disk is full.', { exact: true })).toBeVisible()
   await button('Apply changes').click()
   await soon(() => control.mock.calls.map(([action]) => action)).toEqual(['review', 'apply', 'apply'])
-  update({ status: 'completed', outcome: 'applied', applied: true, summary: 'Mended.' })
+  update({ outcome: 'applied', applied: true })
   await expect.element(button('Undo the changes')).toBeVisible()
+})
+
+it('keeps in view why nothing was applied, and no longer offers changes that the project has', async () => {
+  const refusal = 'Not applied: your project has these changes already.'
+  const { control, update } = await openTask(
+    { ...WAITING, summary: 'A long report.\n\n'.repeat(80) },
+    () => CHANGES,
+  )
+  control.mockImplementation(() => {
+    update({ workspaceChanges: false })
+    throw new Error(refusal)
+  })
+  await button('Apply changes').click()
+  await expect.element(page.getByText(refusal)).toBeInViewport({ ratio: 1 })
+  const { x, y } = page.getByText(refusal).element().getBoundingClientRect()
+  expect(document.elementFromPoint(x + 5, y + 5)?.textContent).toBe(refusal)
+  await soon(() => button('Apply changes').query()).toBeNull()
+})
+
+it.each<[string, Partial<BackgroundTask>, Partial<BackgroundTask>[]]>([
+  ['could not be read', WAITING, []],
+  ['came while the page was open', { status: 'running' }, [WAITING]],
+  ['may have grown since they were read', WAITING, [{ status: 'running' }, WAITING]],
+])('asks for a review of changes that %s', async (name, first, changes) => {
+  const { control, update } = await openTask(first, () => {
+    if (name === 'could not be read') throw new Error('The project is gone.')
+    return CHANGES
+  })
+  if (changes.length > 1) await soon(shownChange).toContain('two')
+  for (const change of changes) {
+    update(change)
+    await new Promise(requestAnimationFrame)
+  }
+  await expect.element(button('Review changes')).toBeEnabled()
+  expect(control.mock.calls.length).toBe(first === WAITING ? 1 : 0)
+  control.mockImplementation(() => CHANGES)
+  await button('Review changes').click()
+  await expect.element(button('Apply changes')).toBeEnabled()
 })
 
 it('passes a click on the picture on in the size of the page', async () => {
@@ -120,6 +158,19 @@ it('says why a stop or a load did not work', async () => {
   await expect.element(page.getByText('This task has already stopped.')).toBeVisible()
   update({ id: 'another' })
   await expect.element(page.getByText('This task is no longer available.')).toBeVisible()
+})
+
+it('says where a task is that was cleared', async () => {
+  const { main, update } = await openTask(WAITING)
+  main.answer(background, 'jarn:backgroundTasks:dismiss', () => {
+    update({ dismissedAt: '2026-03-02T12:00:00.000Z' })
+    return true
+  })
+  await button('Clear').click()
+  await expect.element(page.getByText('Cleared. It is still under “Jarn tasks”.')).toBeVisible()
+  await soon(() => button('Clear').query()).toBeNull()
+  await button('Back to live projects').click()
+  await expect.element(page.getByText('1 finished')).toBeVisible()
 })
 
 it("shows what a coding agent's terminal prints, and types into it", async () => {
@@ -159,4 +210,24 @@ it('opens the whole result of a finished task from the history', async () => {
   await page.getByText('Jarn tasks').dblClick()
   await page.getByRole('button', { name: /Fix the failing test/ }).click()
   await soon(() => document.querySelector('article')?.textContent).toContain('The end.')
+})
+
+it('lists a task that has just ended with the time of its begin, and a minute later among the finished ones', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks())
+  const main = await showIsland({})
+  const list = (task: Partial<BackgroundTask>) =>
+    main.emit(background, 'jarn:backgroundTasks:update', [sampleTask(task)])
+  list({})
+  main.emit(IPC_DOMAIN.island, 'island:expand')
+  await page.getByRole('tab', { name: 'Tasks' }).click()
+  list({ status: 'completed', workspaceChanges: false })
+  const sheet = () => document.querySelector('[data-tour="live"]')!.closest('section')!.textContent
+  await soon(sheet).toMatch(/Done.*Mar 2.*· shop/)
+  expect(sheet()).not.toContain('Jarn tasks')
+  const { now } = Date
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 61_000)
+  await vi.advanceTimersByTimeAsync(61_000)
+  await soon(sheet).toMatch(/Jarn tasks1 finished/)
+  expect(sheet()).not.toContain('· shop')
 })

@@ -7,7 +7,7 @@ import { backgroundTaskJobName } from '../../../../shared/speech/tasks/check-in.
 import { backgroundOutcomeSpeech, backgroundSpeechTag } from '../../../../shared/speech/tasks/outcome.ts'
 import { backgroundPeekLine } from '../../../../shared/speech/tasks/peek-line.ts'
 import { signInChoices } from '../../../../shared/speech/tasks/sign-in.ts'
-import { isFinished } from '../../../../shared/tasks/states.ts'
+import { isFinished, isOfAsk } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { SpeechContract } from '../../speaking/speech-contract.ts'
@@ -55,7 +55,7 @@ const lineOf = (task: BackgroundTask): string =>
 export function createTaskReport({ jarn, isBusy, session, island, contract, background }: TaskReportDeps) {
   /**
    * A closed island shows a question, and of everything else only one line. An open one keeps what the user asked for, reads
-   * or has a page of: the task's card tells the rest.
+   * or has a page of, but not the receipt of the ask that began the task: the task's card tells the rest.
    */
   async function show(
     task: BackgroundTask,
@@ -63,12 +63,15 @@ export function createTaskReport({ jarn, isBusy, session, island, contract, back
   ): Promise<void> {
     const line = backgroundPeekLine(task)
     const asks = task.status === 'waiting_for_input'
-    const { closed, showsPage, showsAnswer, hasKeyboard } =
-      (await jarn.islandPeek(asks ? '' : line).catch(() => null)) ?? {}
+    // Two tasks may end with the same line, and each is news.
+    const peek = asks ? jarn.islandPeek('') : jarn.islandPeek(line, `${task.id}: ${line}`)
+    const { closed, showsPage, showsAnswer, hasKeyboard } = (await peek.catch(() => null)) ?? {}
     if (closed && !asks) return
     const asksAboutCommand = asks && task.heldCommand
     const isTaken = showsPage || isBusy()
-    const showsOther = isOtherUp(task) || (showsAnswer && showsAnswer.taskId !== task.id)
+    const { taskId, receiptOf } = showsAnswer ?? {}
+    const showsOwn = taskId === task.id || (receiptOf !== undefined && isOfAsk(task, receiptOf))
+    const showsOther = isOtherUp(task) || (showsAnswer && !showsOwn)
     // The question about a command would take the place of the field in which the user types.
     const isInUse = !closed && (showsOther || (asksAboutCommand && hasKeyboard))
     if (isTaken || isInUse) {

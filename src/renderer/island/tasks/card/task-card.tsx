@@ -47,17 +47,17 @@ const PILL_TONES: Record<BackgroundTaskTone, 'accent' | 'neutral' | 'warn' | 'go
 function StopOrClear({ task }: { task: BackgroundTask }) {
   const isCanceling = useRef(false)
   const [error, setError] = useState('')
+  const [isCleared, setCleared] = useState(false)
   const canClear = task.status !== 'running' && task.status !== 'queued' && !task.dismissedAt
 
-  async function press(call: () => Promise<boolean>, refusal: string, failure: string): Promise<void> {
-    if (isCanceling.current) return
+  async function press(call: () => Promise<boolean>, refusal: string, failure: string): Promise<boolean> {
+    if (isCanceling.current) return false
     isCanceling.current = true
     setError('')
-    await call().then(
-      (done) => setError(done ? '' : refusal),
-      () => setError(failure),
-    )
+    const isDone = await call().catch(() => null)
+    if (!isDone) setError(isDone === null ? failure : refusal)
     isCanceling.current = false
+    return isDone === true
   }
   const stop = () =>
     press(
@@ -65,18 +65,20 @@ function StopOrClear({ task }: { task: BackgroundTask }) {
       'This task has already stopped.',
       'The task could not be canceled.',
     )
-  const clear = () =>
-    press(
-      () => window.jarnIsland.dismissBackgroundTask(task.id),
-      'Stop this task before clearing it.',
-      'The task could not be cleared.',
+  const clear = async () =>
+    setCleared(
+      await press(
+        () => window.jarnIsland.dismissBackgroundTask(task.id),
+        'Stop this task before clearing it.',
+        'The task could not be cleared.',
+      ),
     )
   return (
     <>
       {!isFinished(task) && <Button onClick={stop}>Stop task</Button>}
       {canClear && isFinished(task) && <Button onClick={clear}>Clear</Button>}
-      <p role="status" className={text.note} data-tone="danger">
-        {error}
+      <p role="status" className={text.note} data-tone={error ? 'danger' : undefined}>
+        {error || (isCleared && 'Cleared. It is still under “Jarn tasks”.')}
       </p>
     </>
   )

@@ -34,43 +34,41 @@ export function BackgroundAgentControls({ task, controls, children }: Background
   const action = backgroundTaskPrimaryAction(task)?.action
   const isMain = canApply || (action !== 'pause' && action !== 'open-results')
   return (
-    <>
+    <div className={styles.buttons}>
       <p role="status" className={text.note} data-tone="danger">
         {error}
       </p>
-      <div className={styles.buttons}>
-        {primaryLabel && !(reachedSpendingLimit(task) && !canApply) && (
-          <Button
-            tone={isMain ? 'ink' : 'quiet'}
-            disabled={busy}
-            // The first click may have put another action here, such as "Apply changes" after "Review changes".
-            onClick={(event) => isFurtherClick(event) || void runPrimary()}
-          >
-            {primaryLabel}
-          </Button>
-        )}
-        {task.applied && !task.crew && (
-          <Button disabled={busy} onClick={() => control('undo')}>
-            Undo the changes
-          </Button>
-        )}
-        {hasOtherReview(task) && !canApply && (
-          <Button disabled={busy} onClick={() => control('review')}>
-            See its changes
-          </Button>
-        )}
-        {taskStanding(task) === 'to be checked' && !task.recovery?.required && (
-          <Button disabled={busy} onClick={() => control('reconcile')}>
-            Mark as checked
-          </Button>
-        )}
-        {task.reportPath && action !== 'open-report' && (
-          <Button disabled={busy} onClick={openReport}>
-            Open report
-          </Button>
-        )}
-        {children}
-      </div>
-    </>
+      {primaryLabel && !(reachedSpendingLimit(task) && !canApply) && (
+        <Button
+          tone={isMain ? 'ink' : 'quiet'}
+          disabled={busy}
+          // The first click may have put another action here, such as "Apply changes" after "Review changes".
+          onClick={(event) => isFurtherClick(event) || void runPrimary()}
+        >
+          {primaryLabel}
+        </Button>
+      )}
+      {task.applied && !task.crew && (
+        <Button disabled={busy} onClick={() => control('undo')}>
+          Undo the changes
+        </Button>
+      )}
+      {hasOtherReview(task) && !canApply && (
+        <Button disabled={busy} onClick={() => control('review')}>
+          See its changes
+        </Button>
+      )}
+      {taskStanding(task) === 'to be checked' && !task.recovery?.required && (
+        <Button disabled={busy} onClick={() => control('reconcile')}>
+          Mark as checked
+        </Button>
+      )}
+      {task.reportPath && action !== 'open-report' && (
+        <Button disabled={busy} onClick={openReport}>
+          Open report
+        </Button>
+      )}
+      {children}
+    </div>
   )
 }

@@ -1,5 +1,7 @@
-import { type MouseEvent, useRef, useState } from 'react'
+import { type MouseEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { TaskAction, TaskControls } from '../../../../shared/tasks/controls.ts'
+import { taskStanding } from '../../../../shared/tasks/standing.ts'
+import { isFinished } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { numberOr, textOr } from '../../../../shared/util/json.ts'
 import { errorText } from '../../../shared/bridge/error-text.ts'
@@ -44,8 +46,19 @@ export function useTaskControls(task: BackgroundTask) {
   const [diff, setDiff] = useState<string>()
   const [message, setMessage] = useState('')
   const primary = backgroundTaskPrimaryAction(task)
-  const isOver = task.status === 'completed' || task.status === 'failed' || task.status === 'canceled'
-  const canApply = Boolean(diff?.trim()) && isOver && !task.applied && !task.crew
+  // A page that opens on changes begins with them.
+  const [isReading, setReading] = useState(
+    () => taskStanding(task) === 'unapplied' && task.workspaceChanges === true,
+  )
+  const canApply =
+    Boolean(diff?.trim()) &&
+    isFinished(task) &&
+    !task.applied &&
+    !task.crew &&
+    // The project may have turned out to have them already.
+    task.workspaceChanges !== false
+  // The next run changes more, which the user has not seen.
+  if (diff !== undefined && (task.status === 'running' || task.status === 'queued')) setDiff(undefined)
 
   /** Runs one action, unless another one still runs. */
   async function alone(action: () => Promise<void>): Promise<void> {
@@ -78,6 +91,11 @@ export function useTaskControls(task: BackgroundTask) {
         setDiff(undefined)
       }
     })
+
+  const readChanges = useEffectEvent(() => {
+    if (isReading) void control('review').then(() => setReading(false))
+  })
+  useEffect(() => readChanges(), [])
 
   const open = (path: string, fallback: string) =>
     alone(async () => {
@@ -115,7 +133,7 @@ export function useTaskControls(task: BackgroundTask) {
   }
 
   return {
-    busy,
+    busy: busy || isReading,
     error,
     preview,
     /** The reviewed changes as a unified diff; empty when there are none. */
@@ -123,7 +141,8 @@ export function useTaskControls(task: BackgroundTask) {
     message,
     setMessage,
     canApply,
-    primaryLabel: canApply ? 'Apply changes' : primary?.label,
+    /** Has its name before the changes are there, so that it takes no other button's place while one is pressed. */
+    primaryLabel: canApply || isReading ? 'Apply changes' : primary?.label,
     control,
     send: (text: string) => control('message', { text }),
     runPrimary,

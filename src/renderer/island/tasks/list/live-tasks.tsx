@@ -1,7 +1,7 @@
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { backgroundTaskViews, backgroundTaskWaiting, groupBackgroundTasks } from '../model/lists.ts'
 import type { TaskList } from '../use-background-tasks.ts'
-import { useQueueRecheck, useRedrawAt } from '../use-redraw-at.ts'
+import { useQueueRecheck } from '../use-redraw-at.ts'
 import styles from './list.module.css'
 import { BackgroundTaskRow } from './task-row.tsx'
 
@@ -20,11 +20,10 @@ export function liveTasks({ tasks, justFinished }: TaskList): BackgroundTask[] {
 /** The rows of the live tasks. Those of one project stand together. */
 export function LiveTasks({ list, onOpen }: { list: TaskList; onOpen(id: string): void }) {
   useQueueRecheck(list.tasks)
-  useRedrawAt(list.justFinished.nextExpiry(Date.now()))
   return groupBackgroundTasks(liveTasks(list)).map((group) => (
     <div key={group[0]!.id} className={styles.group}>
       {group.map((task) => (
-        <BackgroundTaskRow key={task.id} task={task} tasks={list.tasks} onOpen={onOpen} />
+        <BackgroundTaskRow key={task.id} task={task} tasks={list.tasks} isLive onOpen={onOpen} />
       ))}
     </div>
   ))

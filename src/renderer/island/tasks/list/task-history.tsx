@@ -3,14 +3,8 @@ import text from '../../controls/text.module.css'
 import { Disclosure } from '../disclosure.tsx'
 import { backgroundTaskViews } from '../model/lists.ts'
 import styles from './list.module.css'
+import { shortDate } from './short-date.ts'
 import { BackgroundTaskRow } from './task-row.tsx'
-
-const DATE_FORMAT = new Intl.DateTimeFormat(undefined, {
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
 
 interface BackgroundTaskHistoryProps {
   tasks: readonly BackgroundTask[]
@@ -31,7 +25,7 @@ export function BackgroundTaskHistory({ tasks, loadError, onOpen }: BackgroundTa
         <ul>
           {finished.map((task) => (
             <li key={task.id}>
-              <time dateTime={task.updatedAt}>{DATE_FORMAT.format(new Date(task.updatedAt))}</time>
+              <time dateTime={task.updatedAt}>{shortDate(task.updatedAt)}</time>
               <BackgroundTaskRow task={task} onOpen={onOpen} />
             </li>
           ))}

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { providerName } from '../../../../shared/tasks/provider-name.ts'
+import { isFinished } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { classNames } from '../../../shared/class-names.ts'
@@ -13,6 +14,7 @@ import { backgroundTaskActive, backgroundTaskWaiting, timeOf } from '../model/li
 import { backgroundTaskLabel, backgroundTaskNowLine } from '../model/status.ts'
 import { backgroundTaskHeadline, backgroundTaskRequest } from '../model/titles.ts'
 import styles from './list.module.css'
+import { shortDate } from './short-date.ts'
 
 const ROW_HEADLINE_MAX_CHARS = 60
 
@@ -27,16 +29,19 @@ function progressHint({ planSteps = [], status, createdAt }: BackgroundTask): st
 interface BackgroundTaskRowProps {
   task: BackgroundTask
   tasks?: readonly BackgroundTask[]
+  /** In the live list, two results of the same ask are told apart by when they were begun. */
+  isLive?: boolean
   onOpen(id: string): void
 }
 
-export function BackgroundTaskRow({ task, tasks = [], onOpen }: BackgroundTaskRowProps) {
-  const { id, status, surface, handoff, projectName, summary } = task
+export function BackgroundTaskRow({ task, tasks = [], isLive = false, onOpen }: BackgroundTaskRowProps) {
+  const { id, status, surface, handoff, projectName, summary, createdAt } = task
   const provider = providerName(task)
   const isNative = provider !== 'Jarn'
   const isActive = backgroundTaskActive(task)
   const now = isNative ? summary : backgroundTaskNowLine(task, tasks)
   const where = joined(
+    isLive && isFinished(task) && shortDate(createdAt),
     isActive && !isNative && progressHint(task),
     isNative && provider,
     surface !== 'web' && !handoff && projectName,
