@@ -141,6 +141,8 @@ const wordDocument = (content: string, parts: readonly [string, string][] = []) 
 
 const checkBox = (isTicked: number) =>
   `<w:sdt><w:sdtPr><w14:checkbox><w14:checked w14:val="${isTicked}"/></w14:checkbox></w:sdtPr><w:sdtContent>${run('☒')}</w:sdtContent></w:sdt>`
+const shifted = (to: string, text: string) =>
+  `<w:r><w:rPr><w:vertAlign w:val="${to}script"/></w:rPr><w:t>${text}</w:t></w:r>`
 const part = (name: string, content: string) => `<m:${name}>${content}</m:${name}>`
 const power = (base: string, exponent: string) =>
   part('sSup', part('e', part('t', base)) + part('sup', part('t', exponent)))
@@ -207,6 +209,13 @@ it.each([
       `<w:dir w:val="ltr"><w:bdo w:val="ltr">${run('0171 555')}</w:bdo></w:dir><w:fldSimple w:instr="AUTHOR">${run(' Ada ')}</w:fldSimple><w:r><w:ruby><w:rt>${run('やまだ')}</w:rt><w:rubyBase>${run('山田')}</w:rubyBase></w:ruby></w:r>`,
     ),
     '0171 555 Ada 山田',
+  ],
+  [
+    'raised and lowered numbers',
+    paragraph(
+      `${run('40 m')}${shifted('super', '2')}${run(', H')}${shifted('sub', '2')}${run('O, 10')}${shifted('super', '-3')}`,
+    ),
+    '40 m², H₂O, 10⁻³',
   ],
   [
     'formulas',

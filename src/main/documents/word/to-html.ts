@@ -63,6 +63,8 @@ export async function toHtml(
   const STYLES_MAX = 20
   /** What stands between the parts of a function, a matrix and lines of equations. */
   const FORMULA_GAPS: Record<string, string> = { func: ' ', mr: ' ', m: '; ', eqArr: '; ' }
+  /** The plain text would say "m 2" and "H 2 O". */
+  const SMALL: Record<string, string> = { sup: '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻', sub: '₀₁₂₃₄₅₆₇₈₉₊₋₋' }
   const CHECK_MARK = /[\u2610-\u2612\u2713-\u2718]/
 
   const { unzipSync, zipSync }: typeof import('fflate') = load('fflate')
@@ -249,6 +251,7 @@ export async function toHtml(
   function formulaText(element: Element): string {
     const kindOf = ({ tag }: Element) => tag.replace(/^.*:/, '')
     const kind = kindOf(element)
+    if (element.name === 'del') return ''
     if (kind === 't') return element.children.filter((node) => typeof node === 'string').join('')
     const child = (name: string, parent?: Element) =>
       elementsOf(parent ?? element).find((node) => kindOf(node) === name)
@@ -396,8 +399,12 @@ export async function toHtml(
     { arrayBuffer: zipSync(Object.fromEntries(files), { level: 0 }).buffer },
     { convertImage: images.imgElement(async () => ({ src: '' })) },
   )
-  const html = value.replace(/<input type="checkbox"( checked="checked")? \/>/g, (_, isChecked) =>
-    isChecked ? '[x]' : '[ ]',
-  )
+  const html = value
+    .replace(/<input type="checkbox"( checked="checked")? \/>/g, (_, isChecked) =>
+      isChecked ? '[x]' : '[ ]',
+    )
+    .replace(/<(su[pb])>([\d+−-]+)<\/\1>/g, (_, kind, number) =>
+      number.replace(/./g, (sign: string) => SMALL[kind]!.charAt('0123456789+-−'.indexOf(sign))),
+    )
   return { html: html.slice(0, HTML_MAX_CHARS), isCut: isCut || html.length > HTML_MAX_CHARS }
 }
