@@ -323,6 +323,13 @@ it('shows the result of a fixed command as it is written, not as it is said', as
   expect(shown().answer).toBe(summary)
 })
 
+it('says on the card of a finished task that its draft still goes into an application', async () => {
+  const { change, island: shown } = await setUp([{ id: 'trip' }])
+  const deliver = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+  await change({ status: 'completed', summary: 'The plan is written.', deliver })
+  expect(shown().answer).toBe('The plan is written.\n\nIts result goes into Notes once you pause.')
+})
+
 it('keeps the end of a task on show when an ask has just ended, or the user has just answered the task', async () => {
   const { ask, say, change, end, wait, answers, island: shown } = await setUp([{ id: 'fix' }])
   const ended = { answer: 'Done for shop: The tests pass.', active: false }

@@ -9,6 +9,10 @@ import { finishedSentence } from './summary-sentences.ts'
 const NAME_CHARS = 40
 const RESULT_CHARS = 120
 
+/** Tells where the result still goes. Whoever looks there too early would think that the task has failed. */
+export const pasteLine = (task: Parameters<typeof awaitsPaste>[0]): string =>
+  awaitsPaste(task) ? `Its result goes into ${task.deliver!.display} once you pause.` : ''
+
 /** Returns the line with which the closed island reports a background task that ended or waits. */
 export function backgroundPeekLine(
   task: StandingFacts & {
@@ -37,8 +41,6 @@ export function backgroundPeekLine(
     case 'paused':
       return `${name} is paused.`
     default:
-      return awaitsPaste(task)
-        ? `${name} finished. Its result goes into ${task.deliver!.display} once you pause.`
-        : `${name} finished.`
+      return [`${name} finished.`, pasteLine(task)].filter(Boolean).join(' ')
   }
 }

@@ -5,7 +5,7 @@ import { answerLeadForSpeech } from '../../../../shared/speech/answer-lead.ts'
 import { resultSpeech } from '../../../../shared/speech/result-speech.ts'
 import { backgroundTaskJobName } from '../../../../shared/speech/tasks/check-in.ts'
 import { backgroundOutcomeSpeech, backgroundSpeechTag } from '../../../../shared/speech/tasks/outcome.ts'
-import { backgroundPeekLine } from '../../../../shared/speech/tasks/peek-line.ts'
+import { backgroundPeekLine, pasteLine } from '../../../../shared/speech/tasks/peek-line.ts'
 import { signInChoices } from '../../../../shared/speech/tasks/sign-in.ts'
 import { isFinished, isOfAsk } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
@@ -43,7 +43,7 @@ function textOf(task: BackgroundTask): string {
   const written =
     (status === 'waiting_for_input' && heldCommand && question) ||
     (status === 'completed' && !spokenSummary && summary)
-  return written || lineOf(task)
+  return [written || lineOf(task), pasteLine(task)].filter(Boolean).join('\n\n')
 }
 
 const lineOf = (task: BackgroundTask): string =>
