@@ -37,7 +37,12 @@ let nextKey: ((key: string) => void) | undefined
 const queued: string[] = []
 
 function draw(): void {
-  const bottom = choice ?? [RULE, `❯ ${(input || suggestion).replaceAll('\n', '\n  ')}`, RULE, `  ${footer}`]
+  const bottom = choice ?? [
+    RULE,
+    `❯ ${(input || suggestion).replaceAll('\n', '\n  ')}`,
+    RULE,
+    `  ${footer}${aside && '   draft stashed'}`,
+  ]
   const lines = [...output.slice(-14), ...bottom]
   process.stdout.write(`\x1b[2J\x1b[H${lines.join('\r\n')}`)
 }

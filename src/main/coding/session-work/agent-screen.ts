@@ -2,13 +2,16 @@ import { codingAgentAwaitingChoiceInText, isWorkingLine } from '../../desktop/te
 
 // What the screen of a coding agent shows around its input line. Its text is untrusted, and only compared.
 const RULE_LINE = /^\s*[╭╰]?[─━]{8,}/
-const PROMPT_LINE = /^[\s│┃]*[❯›>](?:\s|$)/
+/** Both agents show "!" in shell mode, in which a Return runs the line as a command. */
+const PROMPT_LINE = /^[\s│┃]*[❯›>!](?:\s|$)/
+const SHELL_MODE = /^[\s│┃]*!/
+const DRAFT_ASIDE = 'draft stashed'
 const OPTION_NUMBER = /^[\s│┃]*[❯›>]\s*\d[.)]\s/
 const INPUT_LINES = 12
 /** Without a frame, a wrapped input line and what stands below it are indented, and what was printed is not. */
 const PRINTED_LINE = /^[^\s│┃❯›>]/
 const TYPED_COMPARED = 20
-const CODEX_INPUT = /^[\s│┃]*›/
+const CODEX_INPUT = /^[\s│┃]*[›!]/
 const CODEX_EMPTY = 'Ask Codex to do anything'
 const PASTED = /^\[pasted (?:text|content)\b/
 
@@ -87,6 +90,18 @@ export function shownInInput(screen: string): string {
   return plain([first.replace(/^[\s│┃]*[❯›>]/, ''), ...more].join(' '))
 }
 
+/**
+ * Whether Claude Code holds a text of the user that Control+S can't put aside: in shell mode, where an empty line keeps the
+ * mode, or while a draft is put aside already, which the key would replace or bring back.
+ */
+export function keepsOwnText(screen: string): boolean {
+  const lines = screen.trimEnd().split('\n')
+  const box = inputBox(lines)
+  if (!box) return false
+  const isAside = lines.slice(box.bottom).some((line) => line.includes(DRAFT_ASIDE))
+  return SHELL_MODE.test(lines[box.top + 1] ?? '') || (isAside && shownInInput(screen) !== '')
+}
+
 /** Whether a typed text was added to what stood in the input line of Claude Code. */
 export function isAddedTo(begun: string, screen: string, typed: string): boolean {
   const shown = shownInInput(screen)
@@ -97,7 +112,9 @@ export function isAddedTo(begun: string, screen: string, typed: string): boolean
 export function isWritingInCodex(screen: string): boolean {
   const lines = screen.trimEnd().split('\n')
   const at = lines.findLastIndex((line) => CODEX_INPUT.test(line))
-  const shown = lines[at]?.replace(CODEX_INPUT, '').trim()
+  const input = lines[at] ?? ''
+  if (SHELL_MODE.test(input)) return true
+  const shown = input.replace(CODEX_INPUT, '').trim()
   return !!shown && shown !== CODEX_EMPTY && !lines.slice(at).some((line) => line.includes('? for shortcuts'))
 }
 

@@ -55,6 +55,8 @@ export function createFollowUps({ os, toolchain, terminals }: FollowUpDeps) {
       if (typed === 'suspended')
         throw new Error(`Claude Code is not in the foreground of its terminal. ${NOT_SENT}`)
       if (typed === 'asking') throw new Error(`Claude Code waits for an answer in its terminal. ${NOT_SENT}`)
+      if (typed === 'writing')
+        throw new Error(`You have begun to write in Claude Code. Send or delete that first. ${NOT_SENT}`)
       if (typed === 'unsent')
         throw new Error(
           'Claude Code did not take the request, which stands in its input line. Press Return there.',

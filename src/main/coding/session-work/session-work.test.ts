@@ -107,6 +107,16 @@ it('puts aside what the user has begun to write in Claude Code, and never sends 
   expect([await digit.send('2'), digit.typed]).toEqual(['sent', ['2']])
 })
 
+it.each([
+  ['a shell command', screenWith('git push').replace('❯ git', '! git'), []],
+  ['an empty shell line', screenWith('').replace('❯ \n', '! \n'), []],
+  ['a second draft', `${screenWith('Delete the old tests')}   draft stashed`, []],
+  ['only a draft that was put aside', `${screenWith('')}   draft stashed`, [LONG]],
+])('knows what Control+S would lose or send in Claude Code: %s', async (_what, screen, expected) => {
+  const { send, typed } = typing(['claude'], [screen, screenWith('')])
+  expect([await send(LONG), typed]).toEqual([expected.length > 0 ? 'sent' : 'writing', expected])
+})
+
 const codexWith = (line: string, below: string) => `› go on\n\n• Done\n\n› ${line}\n\n  ${below}`
 
 it.each([
@@ -116,6 +126,7 @@ it.each([
   [codexWith('Ask Codex to do anything', 'esc to interrupt'), false],
   [codexWith('Explain this codebase', '? for shortcuts'), false],
   [codexWith('', 'gpt'), false],
+  [codexWith('', 'gpt   Shell mode').replace('› \n', '! \n'), true],
 ])('tells from %j whether the user has begun to write in Codex', async (screen, expected) => {
   expect(isWritingInCodex(screen)).toBe(expected)
   const codex = typing(['codex'], [screen, codexWith('', '')])

@@ -4,7 +4,14 @@ import type { Terminals } from '../../desktop/terminals/install.ts'
 import type { ProcessReaders } from '../../desktop/terminals/processes.ts'
 import { agentInForeground } from '../../desktop/terminals/tabs/foreground.ts'
 import type { StartableAgent } from '../agent-programs.ts'
-import { isAddedTo, isAsking, isWritingInCodex, shownInInput, textStillInInput } from './agent-screen.ts'
+import {
+  isAddedTo,
+  isAsking,
+  isWritingInCodex,
+  keepsOwnText,
+  shownInInput,
+  textStillInInput,
+} from './agent-screen.ts'
 
 /** Codex takes a Return that follows a long text within a second as a part of it. */
 export const RETURN_PAUSE_MS = 1200
@@ -59,6 +66,7 @@ export function createAgentTyping({ processes, ttyIo, sleep = pause }: TypingDep
     const before = /^\d$/.test(line) ? null : await ttyIo.text(tab.tty, tab.app)
     if (before !== null && isAsking(before)) return 'asking'
     if (before !== null && agent === 'codex' && isWritingInCodex(before)) return 'writing'
+    if (before !== null && agent === 'claude-code' && keepsOwnText(before)) return 'writing'
     const begun = before !== null && agent === 'claude-code' ? shownInInput(before) : ''
     // With an empty line, the key would bring back an older text.
     const typed = begun ? PUT_ASIDE + PASTE_BEGIN + line + PASTE_END : line

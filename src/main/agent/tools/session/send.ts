@@ -239,7 +239,7 @@ async function sendToAgent(
   if (typed === 'suspended') return suspended
   if (typed === 'asking') return asking((await screenOf(deps, handle)) ?? '')
   if (typed === 'writing')
-    return handle.sessionId
+    return agent === 'codex' && handle.sessionId
       ? handOver(handle.sessionId, 'user_writing')
       : refusal(
           'user_writing',
