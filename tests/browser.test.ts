@@ -24,6 +24,7 @@ beforeAll(async () => {
 const { onScreen } = jarn
 const browser = () => onScreen<ReturnType<BrowserCalls['browserState']>>('practiceScreen.browserState()')
 const tabs = async () => (await browser()).windows.flatMap((window) => window.tabs)
+const urls = async () => (await tabs()).map(({ url }) => url)
 const frontTab = async () => (await jarn.frontTab())!
 const inPage = jarn.inFrontTab<string>
 const basket = () => inPage(`document.querySelector('.basket')?.textContent`)
@@ -153,7 +154,6 @@ it('does not press again when the page hangs after the click', async () => {
 
 it('opens each page of one ask in a tab of its own, and later finds a tab in the background', async () => {
   await visit(SHOP, /Larkspur/)
-  const urls = async () => (await tabs()).map(({ url }) => url)
   jarn.model.queue(planOf({ target: JOURNAL }, { target: LIBRARY }))
   expect(await stepsOf('Show me the news and then the downloads')).toMatchObject([
     { state: 'verified' },
@@ -169,12 +169,13 @@ it('opens each page of one ask in a tab of its own, and later finds a tab in the
 
 it('keeps what the user wrote in a page when it opens others of the same site', async () => {
   await visit(FERRY, /Ferries/)
-  const written = `document.forms[0]?.passenger.value`
+  const written = 'document.forms[0].passenger.value'
   await inPage(`${written} = 'Ada Lovelace'`)
   const { id: usersTab } = await frontTab()
   const { windows } = await browser()
   await onScreen(`practiceScreen.openBrowserTab({ window: ${windows[0]!.id}, address: '${JOURNAL}' })`)
   await soon(async () => (await frontTab()).url).toBe(JOURNAL)
+  const before = await urls()
 
   const [second, third] = [`${FERRY}?second`, `${FERRY}?third`]
   jarn.model.queue(planOf({ target: second }, { target: FERRY }, { target: third }))
@@ -183,15 +184,15 @@ it('keeps what the user wrote in a page when it opens others of the same site', 
     { state: 'verified', reused: true },
     { state: 'verified' },
   ])
-  expect((await tabs()).map(({ url }) => url)).toEqual([FERRY, JOURNAL, second, third])
+  expect(await urls()).toEqual([...before, second, third])
   expect(await jarn.person.call('runInTab', { tab: usersTab, script: written })).toBe('Ada Lovelace')
 
   // A page that the planner has only read makes room for the next one.
   const look = { id: 'look', tool: 'look', target: 'front', after: ['open0'] }
-  jarn.model.queue(planOf({ target: `${LIBRARY}?one` }, look))
-  jarn.model.queue(planOf({ target: `${LIBRARY}?two` }))
+  const { json: first } = planOf({ target: `${LIBRARY}?one` }, look)
+  jarn.model.queue({ json: { ...first, next: 'continue' } }, planOf({ target: `${LIBRARY}?two` }))
   await stepsOf('Find the count of gulls')
-  expect((await tabs()).map(({ url }) => url)).toEqual([FERRY, JOURNAL, second, third, `${LIBRARY}?two`])
+  expect(await urls()).toEqual([...before, second, third, `${LIBRARY}?two`])
 })
 
 it('searches with the engine that the browser is set to', async () => {

@@ -22,18 +22,22 @@ function nextText(actions: readonly KeysAction[]): string {
 
 const KEEPS_SELECTION = /^(?:cmd|ctrl)\+c$/
 const DELETE_KEY = /^(?:shift\+)?(?:backspace|delete)$/
+const CUT = /^(?:cmd|ctrl)\+x$/
+
+const keepsSelection = (action: KeysAction): boolean =>
+  'key' in action
+    ? KEEPS_SELECTION.test(chordOf(action.key))
+    : ['wait', 'until', 'expect'].includes(opOf(action))
+
+const writesText = (action?: KeysAction): boolean => !!action && ('type' in action || 'paste' in action)
 
 /** Whether the first action that changes anything writes over what is selected, or deletes it. */
 function overwritesSelection(actions: readonly KeysAction[]): boolean {
-  const next = actions.find((action) =>
-    'key' in action
-      ? !KEEPS_SELECTION.test(chordOf(action.key))
-      : !['wait', 'until', 'expect'].includes(opOf(action)),
-  )
-  if (!next) return false
-  return 'key' in next
-    ? DELETE_KEY.test(chordOf(next.key)) || isPasteChord(next.key)
-    : 'type' in next || 'paste' in next
+  const [next, after] = actions.filter((action) => !keepsSelection(action))
+  if (!next || !('key' in next)) return writesText(next)
+  const chord = chordOf(next.key)
+  // A text that is cut may be moved elsewhere, unless another one is written in its place at once.
+  return CUT.test(chord) ? writesText(after) : DELETE_KEY.test(chord) || isPasteChord(next.key)
 }
 
 /** Carries the actions out in order, against the app that is in front at the start. */
