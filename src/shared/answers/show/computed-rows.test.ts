@@ -16,9 +16,21 @@ test.each([
   [['12,50 €', '=0.0042'], '0,0042'],
   [['Tea', '=0.0042'], '0.0042'],
   [['12,50 €', '=0/0'], '—'],
+  [['12,30 €', '=12.30 - 3 * 4.10'], '0'],
+  [['=980.10', '1.240,50 €', '=980.10 + 1240.50'], '2.220,60'],
   [['12', '=choose(52, 5)'], '2,598,960'],
 ])('writes the result below %j as %s', (column, shown) => {
   expect(computedRows(column.map((cell) => ['', cell])).at(-1)).toEqual(['', shown])
+})
+
+test.each([
+  [['2', '1.240,50 €', '=2 * 1240.50'], '2.481'],
+  [['3', '1.240,50 €', '=3 * 1240.50'], '3.721,50'],
+  [['3', '$1,240.50', '=3 * 1240.50'], '3,721.50'],
+  [['04.01.2026', '3', '=1240.5 * 3'], '3,721.5'],
+  [['Jan 2, 2027', '2026', '=1240.5 * 3'], '3,721.5'],
+])('writes a column that is only computed like the amounts beside it: %j', (row, shown) => {
+  expect(computedRows([row])[0]!.at(-1)).toBe(shown)
 })
 
 test('adds up a hundred amounts', () => {

@@ -3,6 +3,8 @@ import { evalExpr } from './formula.ts'
 
 /** One figure, which a sign and a unit may surround. */
 const FIGURE = /^\D{0,5}(\d(?:[\d.,'’\s]*\d)?)\D*$/
+/** Such as "1.240,50 €", and no date. */
+const AMOUNT = /^[^\d=]*\d+(?:[.,'’\s]\d{3})*[.,]\d{1,2}\D*$/
 const isFormula = (cell: string) => cell.startsWith('=')
 
 function readNotation(figure: string, formulas: readonly string[]): Partial<Notation> {
@@ -22,21 +24,34 @@ function readNotation(figure: string, formulas: readonly string[]): Partial<Nota
     : { point: last, decimals: fraction.length, ...(whole.length > 3 && { group: '' }) }
 }
 
-function notationOf(cells: readonly string[]): Notation {
-  const formulas = cells.filter(isFormula)
-  const figures = cells.flatMap((cell) => FIGURE.exec(cell.trim())?.[1] ?? [])
-  const read = figures.map((figure) => readNotation(figure, formulas))
+const readingsOf = (cells: readonly string[], formulas: readonly string[]) =>
+  cells.flatMap((cell) => {
+    const figure = isFormula(cell) ? undefined : FIGURE.exec(cell.trim())?.[1]
+    return figure ? readNotation(figure, formulas) : []
+  })
+
+/** Where the column's own figures have no separators, those of the table's amounts count. */
+function notationOf(column: readonly string[], amounts: readonly string[]): Notation {
+  const formulas = column.filter(isFormula)
+  const own = readingsOf(column, formulas)
+  const others = readingsOf(amounts, formulas)
+  const read = own.some(({ group, point }) => group || point) ? own : [...own, ...others]
   const written = read.map(({ group }) => group).filter((group) => group !== undefined)
   const point = read.find((each) => each.point)?.point ?? (written.includes('.') ? ',' : '.')
   const group = written.find((each) => each !== point) ?? (point === ',' ? '.' : ',')
-  return { group, point, decimals: Math.max(0, ...read.map(({ decimals = 0 }) => decimals)) }
+  const exact = own.length > 0 ? own : others
+  return { group, point, decimals: Math.max(0, ...exact.map(({ decimals = 0 }) => decimals)) }
 }
 
 /** Computes the formulas of a table. Their results are written like the other figures of the column. */
 export function computedRows(rows: readonly (readonly string[])[]): string[][] {
   const width = Math.max(0, ...rows.map((row) => row.length))
+  const amounts = rows.flat().filter((cell) => AMOUNT.test(cell.trim()))
   const notations = Array.from({ length: width }, (_, column) =>
-    notationOf(rows.flatMap((row) => row[column] ?? [])),
+    notationOf(
+      rows.flatMap((row) => row[column] ?? []),
+      amounts,
+    ),
   )
   return rows.map((row) =>
     row.map((cell, column) =>

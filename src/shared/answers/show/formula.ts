@@ -6,9 +6,17 @@ const MAX_FORMULA_CHARS = 1500
 const NUMBER = /^(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?/i
 const NAME = /^[a-z_]\w*/i
 
+/** Between two computed amounts that are equal, this much of the larger one may be left. */
+const ROUNDING = 1e-14
+
+function add(a: number, b: number): number {
+  const sum = a + b
+  return Math.abs(sum) < ROUNDING * Math.abs(a) ? 0 : sum
+}
+
 const OPERATIONS = {
-  '+': (a: number, b: number) => a + b,
-  '-': (a: number, b: number) => a - b,
+  '+': add,
+  '-': (a: number, b: number) => add(a, -b),
   '*': (a: number, b: number) => a * b,
   '/': (a: number, b: number) => a / b,
   '%': (a: number, b: number) => a % b,
