@@ -30,16 +30,17 @@ export const resultsOf = (body: MessagesBody): StepResult[] =>
 export const quote = (texts: string[]): string =>
   `It says: ${texts.map((text) => text.trim().slice(0, QUOTE_MAX)).join('\n')}`
 
-/** The names of the buttons of each window, which are among its text. */
-const WINDOW_BUTTONS = ['Close', 'Minimize', 'Zoom']
+/** The names of a window's controls follow its text, and begin with these. */
+const FIRST_CONTROLS = '\nClose\nMinimize\nZoom'
 const SCREEN_LINES_MAX = 6
 
 function describeScreen({ front }: Partial<Situation>, text: string): string {
   const { app = '', title = '' } = front ?? {}
-  const lines = text
+  const lines = `\n${text}`
+    .split(FIRST_CONTROLS)[0]!
     .split('\n')
     .map((line) => line.trim())
-    .filter((line) => line && line !== title && !WINDOW_BUTTONS.includes(line))
+    .filter((line) => line && line !== title)
     .slice(0, SCREEN_LINES_MAX)
   const window = title && title !== app ? `, with the window "${title}"` : ''
   const beginning = lines.length > 0 ? `It begins:\n${lines.join('\n')}` : 'It shows no text.'
