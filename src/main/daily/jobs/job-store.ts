@@ -141,7 +141,7 @@ export class JobStore {
       if (this.#isAtWork(job)) {
         delete job.startingFor
         console.log(`[jarn-jobs] ${shortId(job)} skips a run: the last one still works`)
-      } else void this.#runByItself(job, isLate ? { late: { dueAt } } : {})
+      } else void this.#runByItself(job, { isDue: true, ...(isLate && { late: { dueAt } }) })
     }
     if (reason !== 'timer')
       for (const job of armed) {

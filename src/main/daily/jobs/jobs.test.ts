@@ -59,13 +59,16 @@ it('tells nothing when the user wants to hear only of what is not so yet', async
   jobs.end(nothing)
   expect(jobs.notices).toMatchObject([{ type: 'job-trial' }])
   await jobs.say('keep it')
-  await jobs.say('run it')
+  await vi.advanceTimersByTimeAsync(60 * 60_000)
   expect(jobs.inputs[1]!.goal).toContain(nothing.summary)
   jobs.end({ summary: `**${nothing.summary}**` })
   expect([jobs.notices.length, jobs.job().lastRun?.status]).toEqual([1, 'completed'])
-  await jobs.say('run it')
+  await vi.advanceTimersByTimeAsync(60 * 60_000)
   jobs.end({ summary: 'Nothing to tell yet. The shop could not be reached.' })
   expect(jobs.notices).toHaveLength(2)
+  // Whoever runs it now waits for what it finds.
+  await jobs.say('run the tent job')
+  expect(jobs.inputs[3]!.goal).not.toContain(nothing.summary)
 
   await jobs.say('in 5 minutes, check the build')
   await vi.advanceTimersByTimeAsync(5 * 60_000)

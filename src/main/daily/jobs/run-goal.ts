@@ -13,12 +13,17 @@ export interface RunContext {
   dryRun: boolean
   /** The file that started the run. */
   file?: string
+  /** The clock has started the run, so that nobody waits for its answer. */
+  isDue?: true
   /** For a run that was due while the computer slept or Jarn was closed. */
   late?: { dueAt: number }
 }
 
 /** What the background task of one run is told to do. */
-export function jobRunGoal({ ask, trigger }: ScheduledJob, { dryRun, file, late }: RunContext): string {
+export function jobRunGoal(
+  { ask, trigger }: ScheduledJob,
+  { dryRun, file, isDue, late }: RunContext,
+): string {
   const isOnce = trigger.kind === 'clock' && trigger.schedule.kind === 'once'
   const lead = isOnce
     ? 'This is a delayed task the user asked you to run now'
@@ -29,9 +34,8 @@ export function jobRunGoal({ ask, trigger }: ScheduledJob, { dryRun, file, late 
       `The file that started this run: ${quoted(file)}. Never change, move or delete the user's original file yourself. If the job means renaming or moving it, finish your answer with the line "RENAME TO: <new file name>", the line "MOVE TO: <folder path>", or both, and the user is asked before anything changes. When the file is none that the job is about, answer only "${OTHER_FILE}".`,
     late &&
       `This run is late: it was due ${new Date(late.dueAt).toLocaleString('en-US')} while the Mac was asleep or Jarn was closed. Say so in one short clause.`,
-    !dryRun &&
+    isDue &&
       !isOnce &&
-      trigger.kind === 'clock' &&
       `When the job says that the user wants to hear of something only if or once it is so, and you have seen that it is not, answer only "${NOTHING_TO_TELL}"${late ? ', without that clause' : ''}, and call it done. In every other case, also when you could not look, report.`,
     dryRun
       ? "THIS IS A TRIAL RUN before the job goes live. Do not send, write, create, change, move or delete anything anywhere. Read only what you need, then say in two or three short sentences what this job will do each time it runs and what it found this time. Each run works unattended in a folder of its own: it reads the user's files and their connected services, and its answer reaches them as a notice. It cannot use the apps on their screen, and the only change that it can propose for their files is a new name or place for the one that started it. When the job needs more than that, such as a line in a list that no connected service holds, or when it cannot work here because a service is not connected or a folder does not exist, say only what is missing, and call it not done: the trial has then failed."
