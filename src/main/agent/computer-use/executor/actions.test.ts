@@ -372,10 +372,11 @@ describe('an action by row', () => {
     ['an addition to it', 'https://shop.example/', 'Whitby', ' Bay', false],
     ['the first value', 'https://shop.example/', '', 'Scarborough', false],
     ['a message', 'https://web.whatsapp.com/', 'Whitby', 'Scarborough', false],
+    ['a new search', 'https://www.youtube.com/', 'mug', 'teapot', true],
     ['a text of an app', undefined, 'Whitby', 'Scarborough', false],
-  ])('selects what the field holds only for %s', async (_name, document, value, text, selects) => {
+  ])('selects what the field holds only for %s', async (name, document, value, text, selects) => {
     const { act, begin, sent, screen } = fakeDesktop()
-    screen.focus = { ...MESSAGE_FIELD, value }
+    screen.focus = { ...MESSAGE_FIELD, value, ...(name.endsWith('search') && { subrole: 'AXSearchField' }) }
     screen.rows = screen.rows.map((row) => ({
       ...row,
       target: { ...row.target, ...(document && { document }) },

@@ -7,6 +7,7 @@ import { textOr } from '../../../../../shared/util/json.ts'
 import { reanchorTarget } from '../../../../desktop/accessibility/reanchor.ts'
 import { submitReachesField } from '../../../../desktop/accessibility/typing-verdict.ts'
 import { compareTarget } from '../../../../desktop/perception/elements/compare-target.ts'
+import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { inspectPoint, type PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
 import { isPublishSurface } from '../../../../safety/gate/facts/surfaces.ts'
 import { replacesLine } from '../../keys/replaces-line.ts'
@@ -110,7 +111,8 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
       if (!focused.ok || request.action !== 'type') return focused
       const text = textOr(request.text, '')
       const field = await accessibility.readFocusedElement().catch(() => null)
-      const isMessage = isPublishSurface({ url: row.target?.document })
+      // A search box of such a site holds no message.
+      const isMessage = ofFocus(field)?.in_field === 'text' && isPublishSurface({ url: row.target?.document })
       return (
         (await act.recheck()) ??
         keys.type(act, text, { replaces: !isMessage && replacesLine(row, field, text) })
