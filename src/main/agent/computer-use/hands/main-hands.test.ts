@@ -291,6 +291,19 @@ describe('aiming', () => {
   })
 
   test.each([
+    ['Cancel booking', { label: 'Cancel booking' }, []],
+    ['Cancel booking', { index: 1, label: 'Cancel booking' }, [1]],
+    ['Add to cart', { label: 'Add to cart' }, [0]],
+  ])('presses one of two buttons "%s" of a page by %j', async (label, target, pressed) => {
+    const { run, screen } = handsOnFakeScreen([[sequence({ op: 'ax_click', ...target })], [FINISH]])
+    const inPage = (index: number) =>
+      row(index, 'button', label, { target: { id: `${index}`, document: 'https://stays.example/' } })
+    screen.capture = { frontApp: 'Browser', elements: [inPage(0), inPage(1)] }
+    await run()
+    expect(screen.inputs.map(({ index }) => index)).toEqual(pressed)
+  })
+
+  test.each([
     [{ direction: 'Up' }, ['up']],
     [{ scroll_direction: 'left' }, ['left']],
     [{}, ['down']],

@@ -1,6 +1,8 @@
 import { AX_TEXT_TAGS, type GuideElement } from '../../../../../shared/desktop/guide-element.ts'
 import { LABEL_EQUAL, labelMatch } from '../../../../../shared/desktop/label-match.ts'
 import { trimmedText } from '../../../../../shared/util/cut-text.ts'
+import { labelHold } from '../../../../safety/gate/acts/label-hold.ts'
+import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { isPoint, type Point } from '../../toolset/members.ts'
 import { dipPointToCapture, displayBoundsOfCapture } from '../geometry.ts'
 import type { Run } from '../run.ts'
@@ -60,6 +62,18 @@ export function indexContradictsLabel({ shown }: Run, { index, label }: Sequence
   if (!row?.label || !wanted || labelMatch(row.label, wanted) || labelMatch(wanted, row.label)) return false
   // The text beside a field may be its label.
   return rows.some(({ tag, label: own }) => !AX_TEXT_TAGS.has(tag) && labelMatch(own, wanted) === LABEL_EQUAL)
+}
+
+/** Whether a page has several controls with the label by which the step names one, such as "Cancel booking". */
+export function mayDeleteAnother({ screen }: Run, step: SequenceStep, { row, point }: Aim): boolean {
+  const isNamedOtherwise = [step.index, step.handleId, step.rowId].some((id) => id !== undefined)
+  if (!row?.target?.document || point || isNamedOtherwise) return false
+  const { elements } = screen.current()
+  const like = elements.filter(
+    ({ tag, label, target, ax }) =>
+      tag === row.tag && label === row.label && target?.document === row.target?.document && !ax?.blocked,
+  )
+  return like.length > 1 && labelHold(pressedRow(elements, row), elements)?.danger === 'destructive'
 }
 
 /** An index names a row of the list that the model saw, which a newer list may number differently. */

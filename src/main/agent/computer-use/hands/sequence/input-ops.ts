@@ -14,7 +14,7 @@ import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
 import { endConsent, noteOutcome, performWithConsent } from '../consent.ts'
 import type { ActOutcome } from '../deps.ts'
 import { sameRowIn } from '../targets.ts'
-import { type Aim, aimOfRow, centreAim, indexContradictsLabel, resolveAim } from './aim.ts'
+import { type Aim, aimOfRow, centreAim, indexContradictsLabel, mayDeleteAnother, resolveAim } from './aim.ts'
 import { type AskedStep, judgeStep, NOT_APPROVED } from './judge-step.ts'
 import { DONE, failure, refreshRows, type Sequence, type StepFailure, type StepResult } from './sequence.ts'
 import type { SequenceStep } from './steps.ts'
@@ -31,6 +31,10 @@ const NO_TARGET = failure(
 const OLD_INDEX = failure(
   'no_target',
   'The index and the label name different controls. Take the index from the latest list.',
+)
+const SEVERAL = failure(
+  'no_target',
+  'The page has several controls with this label, and such a press deletes something. Name the right one by its index.',
 )
 const CHANGED_MEANWHILE = failure(
   'screen_changed',
@@ -138,6 +142,7 @@ const clickOn = ({ row, point }: Aim): Input =>
 export async function click(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
   const aim = await aimAt(sequence, step)
   if ('code' in aim) return aim
+  if (mayDeleteAnother(sequence.run, step, aim)) return SEVERAL
   const verdict = await approve(sequence, step, aim)
   if (!verdict.ok) return verdict
   return send(sequence, clickOn(verdict.aim ?? aim), verdict.approved)
