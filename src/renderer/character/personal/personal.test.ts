@@ -343,7 +343,7 @@ describe('memory commands', () => {
     expect(await say('Forget what I told you about my knee')).toMatch(question)
     expect(await say('Forget my car')).toMatch(/Say yes to forget it\.$/)
     expect(await say('Forget what I told you about my knee')).toMatch(question)
-    expect(await say('yes')).toBe('I forgot 1 saved note.')
+    expect(await say('All of it')).toBe('I forgot 1 saved note.')
     expect(memory.readMemory()).toHaveLength(1)
   })
 

@@ -87,8 +87,12 @@ const NOT_SAVED_RE = phrase`^(?:(?:no|actually|sorry|please),? ){0,2}
 const WRONG_GUESS_RE = phrase`
   ^(?:no|nope|(?:no,? )?(?:(?:that's|that is|it's|you're|they're) )?(?:wrong|incorrect|not (?:right|true|correct|my goals?)))[.!]*$`
 
+/** What `confirmLine` itself offers to say. */
+const ALL_OF_IT_RE = phrase`^(?:forget )?all of it(?:,? please)?[.!]*$`
+
 /** Reads the reply to `confirmLine`. */
-const forgetConsentOf = (reply: string) => yesOrNo(reply, FORGET_QUESTION)
+const forgetConsentOf = (reply: string) =>
+  ALL_OF_IT_RE.test(reply.trim()) ? 'yes' : yesOrNo(reply, FORGET_QUESTION)
 
 /** Saves, corrects and forgets notes on the user's word. It reports success only once the write is confirmed. */
 export class MemoryCommands {
