@@ -3,6 +3,7 @@ import { isPrivateLabel, isPrivateTitle } from '../../../../shared/desktop/priva
 import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import { urlDecoded } from '../../../../shared/util/url-decoded.ts'
 import { isCredentialApp } from '../../apps/app-classes.ts'
+import { isSameName } from '../../apps/app-names.ts'
 import { canonicalBrowserApp } from '../../focus/browsers.ts'
 import { isSecureRow, type ScreenRow } from './sensitive-rows.ts'
 
@@ -53,7 +54,7 @@ export const isBrowserApp = (app: string): boolean => canonicalBrowserApp(app) !
 /** The denylist holds lower-case app names and bundle ids. */
 export function isSensitiveApp(app: string, bundle = '', denylist: readonly string[] = []): boolean {
   if (isCredentialApp({ name: app, bundle })) return true
-  return [app, bundle].some((id) => id !== '' && denylist.includes(id.trim().toLowerCase()))
+  return [app, bundle].some((id) => id !== '' && denylist.some((each) => isSameName(each, id)))
 }
 
 export function isPrivateWindow(window = '', rows: readonly ScreenRow[] = [], app = ''): boolean {

@@ -66,9 +66,11 @@ it('merges repeats, keeps no password, and has it all again after a restart', as
 it('records nothing while off, nor of sensitive screens', async () => {
   const store = open()
   await store.record(seen('Notes', 'a'))
-  store.configure({ enabled: true, denylist: 'Bank, com.example.diary' })
+  // The list may hold the name of an app with an invisible mark.
+  store.configure({ enabled: true, denylist: 'Bank, com.example.diary, \u200eWhatsApp' })
   for (const facts of [
     { app: 'bank' },
+    { app: 'WhatsApp' },
     { bundle: 'com.example.Diary' },
     { app: 'Bitwarden' },
     { window: 'Incognito' },
