@@ -24,6 +24,7 @@ it.each<[JobSchedule, string]>([
 it.each([
   ['Pay the phone bill', true],
   ['Check whether I have to pay', false],
+  ['Summarise the invoices and pay them', true],
   ['Tidy the paystubs folder', false],
 ])('decides whether "%s" is consequential', (ask, consequential) => {
   expect(isConsequentialJob({ ask })).toBe(consequential)

@@ -77,7 +77,7 @@ const TRUST_RUNGS = [
 
 export const trustRungLabel = (rung: number): string | undefined => TRUST_RUNGS[rung - 1]
 
-export const ONLY_READS = /^(?:check|summari[sz]e|list|show|find|read|count|review|tell|watch|monitor)\b/i
+const ONLY_READS = /^(?:check|summarize|list|show|find|read|count|review|tell|watch|monitor)\b/i
 const SPENDS_OR_DESTROYS =
   /\b(?:pay|purchase|buy|charge|checkout|transfer|wire|refund|subscribe|delete|remove|erase|purge|destroy|wipe|rm\s+-rf)\b/i
 

@@ -197,6 +197,8 @@ it.each([
     'I swim on Friday evenings',
     'I swim every Friday',
     'We meet every week on Friday',
+    'I call Mum on Sunday every week',
+    'I call Mum on Sunday at 6 pm each week',
     'I work on Monday and Friday',
     'I work on Monday, Tuesday and on Friday',
     'The sale is on Black Friday',

@@ -19,10 +19,11 @@ const PERIOD_RE = phrase`
 const WEEKDAY = phrase`(?:mon|tues|wednes|thurs|fri|satur|sun)day`
 const CALENDAR_DATE = phrase`
   \d{4}-|(?:the )?\d{1,2}(?!\d|:| ?[ap]\.?m)|(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]* \d`
+const EVERY_WEEK = phrase`(?: at \S+(?: [ap]m)?|,)? (?:(?:every|each) (?:other )?week|weekly)\b`
 /** One weekday. "On Friday evenings" and "on Monday and Friday" come again, and "on Friday, 8 January" has its date. */
 const WEEKDAY_RE = phrase`
   (?<!\bevery(?: \w+){1,2} |${WEEKDAY} (?:and|or) )\b(?:on|arrives?|starts?|due) ${WEEKDAY}\b(?:(?: (?:morning|afternoon|evening|night))\b)?
-  (?! (?:morning|afternoon|evening|night|this|next|last)|[.-]\w|,? ${CALENDAR_DATE}|\W+(?:(?:and|or|to|through|until) )?(?:on )?${WEEKDAY})${UNDATED}`
+  (?! (?:morning|afternoon|evening|night|this|next|last)|${EVERY_WEEK}|[.-]\w|,? ${CALENDAR_DATE}|\W+(?:(?:and|or|to|through|until) )?(?:on )?${WEEKDAY})${UNDATED}`
 /** "USA Today" and the song "Yesterday" are no days. */
 const NAME_START_RE = /(?:[\p{L}\p{N}] |["“])$/u
 const isName = (words: string, at: number, fact: string) =>
