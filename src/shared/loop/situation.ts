@@ -127,6 +127,8 @@ export interface ThreadEntry {
   visuals?: string
   links?: string[]
   question?: string
+  /** The question came before the planner had planned all of the ask. */
+  unfinished?: true
   offered?: string[]
   focus?: { id: string; phrase?: string }[]
 }

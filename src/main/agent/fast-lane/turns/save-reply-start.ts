@@ -8,8 +8,8 @@ import { saveChoiceOf } from '../../tools/open/save-reply.ts'
 import { planShortcut } from './fast-turn.ts'
 
 /** Whether the question about unsaved changes kept a part of the ask from being done. */
-const wasCutShort = ({ steps }: ThreadEntry): boolean =>
-  steps.some((step) => step.state === 'skipped' || ordersWorkspace(step))
+const wasCutShort = ({ steps, unfinished }: ThreadEntry): boolean =>
+  !!unfinished || steps.some((step) => step.state === 'skipped' || ordersWorkspace(step))
 
 /** Gives an app the user's answer about its unsaved changes. No model chooses whether they are lost. */
 export const saveReplyStart =

@@ -45,7 +45,7 @@ const record = foldRecord([
   },
   planned(1, { steps: 'malformed', interpretation: null } as never),
   { t: 'plan_refused', ...common, turn: 1, reason: 'bad_referent:private' },
-  planned(2, wirePlan({ steps, interpretation: referringTo('w1') })),
+  planned(2, wirePlan({ steps, interpretation: referringTo('w1'), next: 'continue' })),
   stepEntry(ID, 'service', { state: 'failed' }, { turn: 2, effect: 'send', sent: 'private draft' }),
   stepEntry(
     ID,
@@ -98,6 +98,7 @@ test('a thread entry reports as sent only what may have gone out', () => {
     spoken: 'Sent.',
     answer: 'I sent it.',
     question: 'Anything else?',
+    unfinished: true,
     offered: ['Open it'],
     focus: [{ id: 'w1' }],
   })

@@ -26,6 +26,8 @@ interface RecordedTurn {
   why?: string
   /** The question that the plan asked. */
   ask?: string
+  /** Another plan was to follow. */
+  continues?: true
   error?: string
 }
 
@@ -71,6 +73,7 @@ function turnOf({ turn, plan, front, model, lane, planner, error }: EntryOf<'pla
       reading: trimmedText(plan?.reading),
       why: trimmedText(plan?.why),
       ask: trimmedText(plan?.ask?.question),
+      continues: plan?.next === 'continue' && (true as const),
       error,
     }),
   }

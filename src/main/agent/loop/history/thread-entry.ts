@@ -71,6 +71,7 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
       links: record.links?.slice(0, THREAD_LINKS_MAX),
       follows: record.follows,
       question: isWaiting && lastLine('question')?.text,
+      unfinished: status === 'needs_user' && record.turns.at(-1)?.continues,
       offered: record.offered?.slice(),
       focus: record.focus?.map((item) => ({ ...item })),
     }),
