@@ -78,14 +78,19 @@ function backgroundTaskUpdate(task: ReportedTask): OperationReport {
 /** Returns the listener for the whole task list. The first list after the start is history and files nothing. */
 export function backgroundTaskOperations(hub: Pick<OperationHub, 'acknowledge' | 'publish'>) {
   let seeded = false
+  /** The ended tasks with changes to apply. */
+  let unapplied = new Set<string>()
   return (tasks: readonly ReportedTask[]): void => {
     const seed = !seeded && { announce: false }
     seeded = true
     for (const task of tasks) {
       runSteps('reporting a task', () => task.crew || hub.publish({ ...backgroundTaskUpdate(task), ...seed }))
-      // Only the user puts changes into their project.
-      const isSettled = task.dismissedAt || taskStanding(task) === 'applied'
+      // Only the user puts changes into their project, or learns there that it has them already.
+      const isThere = unapplied.has(task.id) && task.status === 'completed' && task.workspaceChanges === false
+      const isSettled = task.dismissedAt || taskStanding(task) === 'applied' || isThere
       if (isSettled) hub.acknowledge(operationId('background', task.id))
     }
+    const waiting = tasks.filter((task) => task.workspaceChanges && taskStanding(task) === 'unapplied')
+    unapplied = new Set(waiting.map(({ id }) => id))
   }
 }

@@ -74,12 +74,16 @@ describe('background tasks', () => {
   it.each([
     ['removed from the list', { dismissedAt: '2026-12-31' }],
     ['applied', { applied: true }],
+    ['tried to apply, but that holds what the project has', { workspaceChanges: false }],
   ])('withdraws the outcome of a task that the user has %s, and keeps the others', (_name, change) => {
     const { hub, spoken } = setUp()
     const report = backgroundTaskOperations(hub)
     const tasks = ['site', 'docs'].map((name) => ({ ...task, id: name, projectName: name }))
     report(tasks)
-    const ended = tasks.map((each) => ({ ...each, status: 'completed' as const, summary: 'All green.' }))
+    const ended = tasks.map((each) => ({
+      ...each,
+      ...{ status: 'completed' as const, summary: 'All green.', workspaceChanges: each.id === 'site' },
+    }))
     report(ended)
     report(ended.map((each) => (each.id === 'site' ? { ...each, ...change } : each)))
     expect(spoken()).toEqual(['docs: All green.'])
