@@ -490,6 +490,31 @@ describe('a mail on a page whose title names nobody', () => {
     if (outcome === ASKS) expect(JSON.stringify(held)).not.toContain(CANNOT_SEE)
   })
 
+  it.each<[string, string, GuideElement[]]>([
+    ['"To" holds another address', REFUSED, [line('To', 'eve@far.example')]],
+    ['another name stands beside "To"', REFUSED, [line('To'), chip('Eve Far')]],
+    ['"To" holds his address', ASKS, [line('To', 'tomas@dune.example')]],
+  ])('under a title that names him, when %s, answers "Send" by: %s', async (_, outcome, to) => {
+    const { press } = setUp(
+      { destination: TOMAS },
+      {
+        screenFacts: async () => ({
+          front: { name: 'Safari', bundle: '' },
+          window: 'Tomas Reyes: Lunch',
+          url: 'https://post.example/mail',
+        }),
+        readWindowRows: async () => [...to, subject(), body(), send],
+      },
+    )
+    expect(JSON.stringify(await press())).toContain(outcome)
+  })
+
+  it('takes no name from the page, which lies around "To"', async () => {
+    const page = inPage(row('webarea', 'Lunch'), 300, 0, 1200)
+    const held = await scene([], [page, line('To'), subject(), body(), send]).press()
+    expect(held).toMatchObject({ question: expect.stringContaining(CANNOT_SEE) })
+  })
+
   it('shows the mail in its question, not the address that the focus is on', async () => {
     const seen = [row('textfield', 'Address', 'post.example'), line('To', 'tomas@dune.example'), body(), send]
     const focus = { none: false, role: 'AXTextField', label: 'Address', value: 'post.example' }

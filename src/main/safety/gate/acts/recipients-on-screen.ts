@@ -36,6 +36,22 @@ function mayReachOthers(input: LoopGateInput, host: GateHost): boolean {
 }
 
 /**
+ * The recipients in the draft's own fields, if they contradict the expected one. The window's title may name that one all the
+ * same, as the sender or the subject of another mail. An address doesn't tell whose it is where only a name is expected.
+ */
+async function namedInDraft(
+  input: LoopGateInput,
+  destination: GateDestination | undefined,
+  host: GateHost,
+  read: Pick<Screen, 'rows'>,
+): Promise<string | undefined> {
+  if (!recipientOf(destination) || !mayReachOthers(input, host)) return undefined
+  const observed = mailDraft(await read.rows(), input.control).recipients.join(', ')
+  const canTell = !observed.includes('@') || needsRecipients(destination)
+  return canTell && destinationMismatch({ ...destination, observed }) ? observed : undefined
+}
+
+/**
  * Says whom the act would reach, as far as the screen shows it. `unseen` means that it may send a mail whose draft names
  * nobody.
  */
@@ -60,6 +76,8 @@ export async function recipientsOnScreen(
     names = openConversationNames(await read.rows(), window, isMailSurface(host))
 
   const observed = withRecipients(place, names)
+  const named = await namedInDraft(input, destination, host, read)
+  if (named) return { observed: named, unseen: false }
   const isOther = destinationMismatch({ ...destination, observed, url_host })
   const isSure = source === 'draft' || (!isOther && source !== 'texts')
   if (isSure || !recipientOf(destination) || !mayReachOthers(input, host)) return { observed, unseen: false }

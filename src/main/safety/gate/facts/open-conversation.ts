@@ -29,9 +29,11 @@ export function recipientsBeside(
   const isInDraft = ({ bbox: { x } }: Pick<Row, 'bbox'>) =>
     x >= composer.bbox.x && x < composer.bbox.x + composer.bbox.w
   const fields = rows.filter((row) => controlOfElement(row)?.in_field && isRecipientField(row))
-  return fields.flatMap(({ bbox: { y, h } }) =>
+  return fields.flatMap(({ bbox: { x, y, w, h } }) =>
     rows
       .filter((row) => !controlOfElement(row)?.in_field && isInDraft(row))
+      // The page and the draft's frame lie around the field.
+      .filter(({ bbox }) => bbox.x > x || bbox.x + bbox.w < x + w)
       .filter(({ bbox }) => bbox.y < y + h / 2 && bbox.y + bbox.h > y + h / 2)
       .map(({ label }) => label),
   )
