@@ -368,13 +368,13 @@ describe('an action by row', () => {
   })
 
   it.each([
-    ['a new value of a field of a page', 'https://shop.example/', 'Whitby', 'Scarborough', true],
-    ['an addition to it', 'https://shop.example/', 'Whitby', ' Bay', false],
-    ['the first value', 'https://shop.example/', '', 'Scarborough', false],
-    ['a message', 'https://web.whatsapp.com/', 'Whitby', 'Scarborough', false],
-    ['a new search', 'https://www.youtube.com/', 'mug', 'teapot', true],
-    ['a text of an app', undefined, 'Whitby', 'Scarborough', false],
-  ])('selects what the field holds only for %s', async (name, document, value, text, selects) => {
+    ['a new value of a field of a page', 'https://shop.example/', 'Whitby', 'Scarborough', 'key cmd+a'],
+    ['an addition to it', 'https://shop.example/', 'Whitby', ' Bay', 'key cmd+right'],
+    ['the first value', 'https://shop.example/', '', 'Scarborough', undefined],
+    ['a message', 'https://web.whatsapp.com/', 'Whitby', 'Scarborough', 'key cmd+right'],
+    ['a new search', 'https://www.youtube.com/', 'mug', 'teapot', 'key cmd+a'],
+    ['a text of an app', undefined, 'Whitby', 'Scarborough', undefined],
+  ])('selects what the field holds, or goes to its end, for %s', async (name, document, value, text, key) => {
     const { act, begin, sent, screen } = fakeDesktop()
     screen.focus = { ...MESSAGE_FIELD, value, ...(name.endsWith('search') && { subrole: 'AXSearchField' }) }
     screen.rows = screen.rows.map((row) => ({
@@ -382,7 +382,7 @@ describe('an action by row', () => {
       target: { ...row.target, ...(document && { document }) },
     }))
     await act.axAction({ ...(await begin()), action: 'type', index: 0, text })
-    expect(sent.includes('key cmd+a')).toBe(selects)
+    expect(sent.find((input) => input.startsWith('key '))).toBe(key)
   })
 
   it('types nothing when another field keeps the focus', async () => {

@@ -1065,22 +1065,22 @@ test.each([
 
 const TOWN = { role: 'AXTextField', label: 'Town', value: 'Whitby', editable: true }
 
-test.each<[string, Partial<FocusedField>, KeysAction[], Partial<KeysRunOptions>, boolean]>([
-  ['a new value', {}, [{ type: 'Scarborough' }], {}, true],
-  ['a pasted value', {}, [{ paste: 'Scarborough' }], {}, true],
-  ['an addition', {}, [{ type: ', Yorkshire' }], {}, false],
-  ['a text after a key', {}, [{ key: 'end' }, { type: 'Scarborough' }], {}, false],
-  ['a text for a longer field', { role: 'AXTextArea' }, [{ type: 'Scarborough' }], {}, false],
-  ['a message', {}, [{ type: 'Scarborough' }], { chat: true }, false],
-  ['a text for another field', { label: 'Street' }, [{ type: 'Scarborough' }], {}, false],
+test.each<[string, Partial<FocusedField>, KeysAction[], Partial<KeysRunOptions>, string | undefined]>([
+  ['a new value', {}, [{ type: 'Scarborough' }], {}, 'cmd+a'],
+  ['a pasted value', {}, [{ paste: 'Scarborough' }], {}, 'cmd+a'],
+  ['an addition', {}, [{ type: ', Yorkshire' }], {}, 'cmd+right'],
+  ['a text after a key', {}, [{ key: 'end' }, { type: 'Scarborough' }], {}, undefined],
+  ['a text for a longer field', { role: 'AXTextArea' }, [{ type: 'Scarborough' }], {}, undefined],
+  ['a message', {}, [{ type: 'Scarborough' }], { chat: true }, 'cmd+right'],
+  ['a text for another field', { label: 'Street' }, [{ type: 'Scarborough' }], {}, undefined],
 ])(
-  'replaces what a field of a page holds, or adds to it: %s',
-  async (_, field, actions, options, replaces) => {
+  'replaces what a field of a page holds, or adds to its end: %s',
+  async (_, field, actions, options, key) => {
     const { run, deps, screen, inputs } = setUp({ effect: 'change', ...options })
     screen.field = { ...TOWN, ...field }
     Object.assign(deps, { elements: async () => [inPage('textfield', 'Town', 1)] })
     await run([{ focus: { label_has: 'Town' } }, ...actions])
-    expect(inputs.includes('cmd+a')).toBe(replaces)
+    expect(inputs.find((input) => input.startsWith('cmd+'))).toBe(key)
   },
 )
 

@@ -28,7 +28,7 @@ const keysAction = z.object({
   focus: element
     .optional()
     .describe(
-      'what is typed next replaces the text in a one-line field of a web page, unless a key was pressed between',
+      'what is typed next replaces the text in a one-line field of a web page, unless a key was pressed between; in a longer text the caret can stand anywhere, so press "cmd+down" to add at its end',
     ),
   press: element.optional(),
   wait: z.number().optional().describe('milliseconds'),

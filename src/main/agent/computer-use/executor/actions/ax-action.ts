@@ -10,7 +10,7 @@ import { compareTarget } from '../../../../desktop/perception/elements/compare-t
 import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { inspectPoint, type PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
 import { isPublishSurface } from '../../../../safety/gate/facts/surfaces.ts'
-import { replacesLine } from '../../keys/replaces-line.ts'
+import { holdsLine, replacesLine } from '../../keys/replaces-line.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { isOwnHit, layoutShifted, NO_CAPTURE, OWN_WINDOW, TARGET_MOVED } from './aim.ts'
@@ -113,10 +113,10 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
       const field = await accessibility.readFocusedElement().catch(() => null)
       // A search box of such a site holds no message.
       const isMessage = ofFocus(field)?.in_field === 'text' && isPublishSurface({ url: row.target?.document })
-      return (
-        (await act.recheck()) ??
-        keys.type(act, text, { replaces: !isMessage && replacesLine(row, field, text) })
-      )
+      const replaces = !isMessage && replacesLine(row, field, text)
+      // The focus alone can leave the caret before the text.
+      const first = replaces ? 'cmd+a' : holdsLine(row, field) ? 'cmd+right' : undefined
+      return (await act.recheck()) ?? keys.type(act, text, first)
     }
     if (request.action !== 'press') return NOT_A_FIELD
     const held = await checks.terminalRefusal('click', '', { label: target.label, front: act.front })

@@ -99,8 +99,8 @@ export function createKeyboardActions(
     (await checks.terminalRefusal(action, chord, { front: act.front })) ?? keyboard.keyHold(chord, act.front)
 
   return {
-    /** With `replaces`, the text takes the place of what the field holds. */
-    async type(act: Act, given: string, { replaces = false } = {}): Promise<ExecActionResult> {
+    /** `first` is pressed right before: the text takes the place of what the field holds, or goes to its end. */
+    async type(act: Act, given: string, first?: 'cmd+a' | 'cmd+right'): Promise<ExecActionResult> {
       if (!given) return { ok: false, error: 'empty' }
       const { front } = act
       const held = await checks.terminalRefusal('type', given, { front })
@@ -119,11 +119,13 @@ export function createKeyboardActions(
       const returnHold = submit && !movesFocus && (await judgeReturn())
       if (returnHold) return returnHold
 
-      const selected = replaces ? await pressKey(act, 'cmd+a') : DONE
-      if (!selected.ok) return selected
+      const placed = first ? await pressKey(act, first) : DONE
+      if (!placed.ok) return placed
       overlay.pointer.pointFocused('type')
       const before = text && checked.unfocused ? await pressedValue() : undefined
-      const inserted = text ? await insert(act, text, replaces ? { ...checked, value: '' } : checked) : DONE
+      const inserted = text
+        ? await insert(act, text, first === 'cmd+a' ? { ...checked, value: '' } : checked)
+        : DONE
       const lost = inserted.ok && before !== undefined && (await lostText(text, front.name, before))
       if (lost) return lost
       if (!inserted.ok || !submit) return inserted

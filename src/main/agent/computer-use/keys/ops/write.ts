@@ -4,7 +4,7 @@ import { typedPart, typeInPieces } from '../../executor/actions/type-in-pieces.t
 import type { Halt } from '../deps.ts'
 import { passGate } from '../gated-input.ts'
 import { describeFocused, type FocusedField, fieldId, isSameText, POLL_MS, readBack } from '../read-back.ts'
-import { CONTINUES, replacesLine } from '../replaces-line.ts'
+import { CONTINUES, holdsLine, replacesLine } from '../replaces-line.ts'
 import {
   DONE,
   halted,
@@ -93,14 +93,15 @@ export async function write(run: KeysRun, given: string, pastes: boolean): Promi
   const isAddition = CONTINUES.test(text) || run.placedIn === value
   const { aimedAt } = run
   run.aimedAt = undefined
+  const isInLine = !!aimedAt && isNamedLike(field, aimedAt) && holdsLine(aimedAt, field)
   // The box of a chat may hold the user's own message.
-  const isNewValue =
-    !!aimedAt && !options.chat && isNamedLike(field, aimedAt) && replacesLine(aimedAt, field, text)
+  const isNewValue = isInLine && !options.chat && replacesLine(aimedAt, field, text)
   // The text would be added to the message that the user refused.
   const replaces = value !== '' && !isAddition && (refusedDrafts.take(pin.name, value) || isNewValue)
-  if (replaces) {
-    const selected = await send(run, () => input.key('cmd+a'))
-    if (selected.halt) return selected
+  if (replaces || isInLine) {
+    // A click on the field can leave the caret within its text.
+    const placed = await send(run, () => input.key(replaces ? 'cmd+a' : 'cmd+right'))
+    if (placed.halt) return placed
   }
   // A typed line break would send the text, and a typed tab would move on to an unchecked field.
   const sent = await (pastes || /[\n\r\t]/.test(text)
