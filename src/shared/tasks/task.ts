@@ -217,7 +217,7 @@ export interface BackgroundTask {
   deliver?: TaskDeliverTarget
   /** A setup step had it collect values, so its folder and its steps may hold secrets. */
   collectsValues?: true
-  /** The finished draft was already handed on to `deliver`. */
+  /** The finished draft was already handed on to `deliver`, or the user has called that off. */
   delivered?: boolean
   execution?: TaskExecution
   /** The task's folder was deleted because it could hold collected values. A deletion that was cut off is repeated. */

@@ -24,7 +24,10 @@ export interface BackgroundTaskManager {
   ): Promise<TaskControls[Action]['result']>
   /** Sends a message as soon as the run that asked has ended. `askId` is the ask with which the user gave it. */
   answer(id: string, text: string, askId?: string): Promise<object>
-  /** Returns false when there is nothing to cancel. */
+  /**
+   * A finished task whose result still has to be pasted stays completed, and nothing is pasted. Returns false when there is
+   * nothing to cancel.
+   */
   cancel(id: string): boolean
   /** Hides a task from the lists. Returns false while it runs or waits to run. */
   dismiss(id: string): boolean

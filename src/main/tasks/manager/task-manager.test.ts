@@ -431,6 +431,15 @@ it('cancels for good, and starts the next task', async () => {
   expect(await manager.control(id, 'review', {})).toMatchObject({ text: 'a change' })
 })
 
+it('keeps a finished draft out of the application that it waits for when it is canceled', async () => {
+  const { manager, start, reaches, get } = setUp()
+  const deliver = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+  const { id } = await start('Write a text on Rome', { deliver })
+  await reaches(id, 'completed')
+  expect([manager.cancel(id), manager.cancel(id)]).toEqual([true, false])
+  expect(get(id)).toMatchObject({ status: 'completed', delivered: true })
+})
+
 it('stops at its spending limit, and spends as much again when the user continues', async () => {
   const { manager, replies, start, reaches, get } = setUp()
   replies.Research = Array.from({ length: 4 }, () => call('run_command', { command: 'ls' }))

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import type { TaskAction } from '../../../shared/tasks/controls.ts'
 import type { StartedTask } from '../../../shared/tasks/start-input.ts'
-import { isCommandLineAgent, isFinished, isWorkerTask } from '../../../shared/tasks/states.ts'
+import { awaitsPaste, isCommandLineAgent, isFinished, isWorkerTask } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask, TaskRunner } from '../../../shared/tasks/task.ts'
 import { attempt } from '../../../shared/util/attempt.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
@@ -311,6 +311,11 @@ export function createTaskManager(deps: TaskManagerDeps) {
 
   function cancel(id: string): boolean {
     const task = records.get(id)
+    if (task && awaitsPaste(task)) {
+      task.delivered = true
+      changed(task)
+      return true
+    }
     if (!task || isFinished(task)) return false
     canceled.add(id)
     cancelTask(task)

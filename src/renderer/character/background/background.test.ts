@@ -156,6 +156,18 @@ it.each([
   expect(routeOf(ask)).toBe(route)
 })
 
+it.each([
+  ['stop the rome task', ['rome']],
+  ['stop the task', ['hotels']],
+  ['stop that', ['hotels']],
+  ['stop everything', ['hotels', 'rome']],
+  ['cancel the flight to rome', undefined],
+])('takes "%s" for %j while a finished text still waits to be pasted', (ask, stopped) => {
+  const deliver = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+  const text = taskOf('rome', { title: 'Write a text on Rome', status: 'completed', deliver })
+  expect(taskTalkOf(ask, [HOTELS, text])?.tasks.map(({ id }) => id)).toEqual(stopped)
+})
+
 it('takes "how is it going?" for a greeting when the only task stopped long ago', () => {
   const old = taskOf('old', { status: 'paused', updatedAt: ago(180) })
   expect(taskTalkOf('how is it going?', [old])).toBeNull()

@@ -1,6 +1,7 @@
 import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { stripRequestWords } from '../../../shared/asks/lead-ins.ts'
 import { nameWords } from '../../../shared/ranking/words.ts'
+import { awaitsPaste } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 
@@ -91,9 +92,8 @@ function tasksMeant(
   kind: TaskTalk['kind'],
   tasks: readonly BackgroundTask[],
   it: readonly BackgroundTask[] | undefined,
+  candidates = tasks.filter((task) => (kind === 'resume' ? task.status === 'paused' : isOpen(task))),
 ): BackgroundTask[] {
-  const candidates =
-    kind === 'resume' ? tasks.filter(({ status }) => status === 'paused') : tasks.filter(isOpen)
   if (it && isPronoun(said) && !TASK_WORD_RE.test(command))
     // Once it has ended, "stop it" may mean what the planner has begun since.
     return it.filter((task) => kind === 'check-in' || kind === 'resume' || isOpen(task))
@@ -112,6 +112,12 @@ function tasksMeant(
 }
 
 const SEVERAL_RE = /\b(?:all|both|every|everything|tasks|jobs|agents|workers|jarns|things)\b/i
+
+/** Also a result that still waits to be pasted can be stopped, if no open task is meant. A bare "it" may mean anything else. */
+function tasksToStop(match: RegExpExecArray, said: string, tasks: BackgroundTask[], open: BackgroundTask[]) {
+  if (isPronoun(said) || (open.length > 0 && !SEVERAL_RE.test(said))) return open
+  return [...open, ...tasksMeant(match, 'stop', tasks, undefined, tasks.filter(awaitsPaste))]
+}
 
 /** "The task" is the latest one. A task that waits can't be paused. */
 function tasksToSwitch(kind: 'pause' | 'resume', said: string, meant: BackgroundTask[]): BackgroundTask[] {
@@ -145,7 +151,12 @@ export function taskTalkOf(
     if (!match) continue
     const [, said = '', text] = match
     const found = tasksMeant(match, kind, tasks, it)
-    const meant = kind === 'pause' || kind === 'resume' ? tasksToSwitch(kind, said, found) : found
+    const meant =
+      kind === 'pause' || kind === 'resume'
+        ? tasksToSwitch(kind, said, found)
+        : kind === 'stop'
+          ? tasksToStop(match, said, tasks, found)
+          : found
     const stopsAll = kind === 'stop' && meant.length > 1 && SEVERAL_RE.test(said)
     if (meant.length > 0)
       return {

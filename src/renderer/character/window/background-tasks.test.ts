@@ -330,6 +330,14 @@ it('says on the card of a finished task that its draft still goes into an applic
   expect(shown().answer).toBe('The plan is written.\n\nIts result goes into Notes once you pause.')
 })
 
+it('calls off the paste of a finished draft for "stop the task"', async () => {
+  const deliver = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+  const { say, canceled, island: shown } = await setUp([{ id: 'trip', status: 'completed', deliver }])
+  await say('stop the task')
+  expect(canceled()).toEqual(['trip'])
+  expect(shown().answer).toBe("Okay, this won't go into Notes: fix the tests.")
+})
+
 it('keeps the end of a task on show when an ask has just ended, or the user has just answered the task', async () => {
   const { ask, say, change, end, wait, answers, island: shown } = await setUp([{ id: 'fix' }])
   const ended = { answer: 'Done for shop: The tests pass.', active: false }

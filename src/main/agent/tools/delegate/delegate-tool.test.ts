@@ -141,6 +141,13 @@ it('tells how far the work is, and stops only the one that was named', async () 
   const whole = run({}, { action: 'stop', target: 'Readme', tasks: [work('Readme links'), ...tasks] })
   expect(await whole.receipt).toMatchObject({ ok: true })
   expect(whole.cancelTask.mock.calls).toEqual([['Readme']])
+  const deliver = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+  const pasted = run(
+    {},
+    { action: 'stop', target: 'Rome', tasks: [{ ...work('Rome', 'completed'), deliver }] },
+  )
+  expect((await pasted.receipt).out).toBe('"Rome" had ended, and its result no longer goes into Notes')
+  expect(pasted.cancelTask.mock.calls).toEqual([['Rome']])
   for (const [target, error] of [
     ['guide', 'ambiguous'],
     ['photos', 'not_running'],

@@ -7,6 +7,7 @@ import { sentencesOf } from '../../../../shared/speech/sentences.ts'
 import { wordCount } from '../../../../shared/speech/word-count.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
+import { awaitsPaste } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask, TaskSource } from '../../../../shared/tasks/task.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { expandHome } from '../../../../shared/util/expand-home.ts'
@@ -25,7 +26,7 @@ import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-cont
 import { otherRepository } from '../../targets/other-repository.ts'
 import { homeOf } from '../files/paths/home.ts'
 import { createPlannedJobs, type PlannedJobsDeps } from './planned-jobs.ts'
-import { openWorkCalled, workStatus } from './running-work.ts'
+import { openWorkCalled, workStatus, workToStop } from './running-work.ts'
 import { createWorkChanges, type WorkAction, type WorkChangesDeps } from './work-changes.ts'
 
 const KNOWN_MAX = 8000
@@ -293,7 +294,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
 
   async function stop(context: ToolRunContext): Promise<ToolReceipt> {
     const name = trimmedText(context.step.target)
-    const [called, other] = openWorkCalled(name, tasks())
+    const [called, other] = workToStop(name, tasks())
     const paused = called ? undefined : await jobs.pauseCalled(name, context)
     if (paused) return paused
     if (!called || other)
@@ -304,7 +305,9 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     return cancelTask(called.id)
       ? {
           ok: true,
-          out: `"${called.title}" was stopped; other work goes on`,
+          out: awaitsPaste(called)
+            ? `"${called.title}" had ended, and its result no longer goes into ${called.deliver!.display}`
+            : `"${called.title}" was stopped; other work goes on`,
           data: { task_state: 'started' },
         }
       : failure('not_running', `"${called.title}" had ended already`)

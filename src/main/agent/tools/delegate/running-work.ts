@@ -1,6 +1,6 @@
 import { nameWords } from '../../../../shared/ranking/words.ts'
 import { taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
-import { isFinished } from '../../../../shared/tasks/states.ts'
+import { awaitsPaste, isFinished } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 
 const RECENT_MS = 60 * 60_000
@@ -9,12 +9,12 @@ const FILLERS = new Set('the my one with about for of on worker task job work'.s
 
 const tellingWords = (text: string) => nameWords(text).filter((word) => !FILLERS.has(word))
 
-const openOf = (tasks: readonly BackgroundTask[]) => tasks.filter((task) => !isFinished(task))
+const isOpen = (task: BackgroundTask) => !isFinished(task)
 
-/** The open work whose title or project has all words of the name. A whole title means no longer one that begins alike. */
-export function openWorkCalled(name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] {
+/** The work whose title or project has all words of the name. A whole title means no longer one that begins alike. */
+function workCalled(name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] {
   const words = tellingWords(name)
-  const called = openOf(tasks).filter(({ title, projectName }) => {
+  const called = tasks.filter(({ title, projectName }) => {
     const own = tellingWords(`${title} ${projectName}`)
     return words.every((word) => own.includes(word))
   })
@@ -22,12 +22,21 @@ export function openWorkCalled(name: string, tasks: readonly BackgroundTask[]): 
   return whole.length > 0 ? whole : called
 }
 
+export const openWorkCalled = (name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] =>
+  workCalled(name, tasks.filter(isOpen))
+
+/** The open work of this name, or else the finished work whose result still waits to be pasted. */
+export function workToStop(name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] {
+  const open = openWorkCalled(name, tasks)
+  return open.length > 0 ? open : workCalled(name, tasks.filter(awaitsPaste))
+}
+
 /** Tells how each open work goes, and how those of the last hour ended, the latest first. Empty when there are none. */
 export function workStatus(tasks: readonly BackgroundTask[], now: number): string {
   const ended = tasks
     .filter((task) => isFinished(task) && now - Date.parse(task.updatedAt) < RECENT_MS)
     .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))
-  return [...openOf(tasks), ...ended]
+  return [...tasks.filter(isOpen), ...ended]
     .slice(0, SHOWN_MAX)
     .map((task) => {
       const place = task.projectName ? `In ${task.projectName}: ` : ''

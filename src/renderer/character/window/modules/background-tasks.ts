@@ -9,6 +9,7 @@ import { SIGN_IN_CHOICES } from '../../../../shared/speech/tasks/sign-in.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { HandoffOffer } from '../../../../shared/tasks/start-input.ts'
+import { awaitsPaste } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -99,6 +100,9 @@ interface Told {
   /** The task that the line names, when its card is not shown. */
   about?: BackgroundTask
 }
+
+const stoppedClause = (task: BackgroundTask) =>
+  awaitsPaste(task) ? `this won't go into ${task.deliver!.display}` : 'I stopped this'
 
 /** Starts background tasks, and takes what the user says of them and to them. */
 export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
@@ -290,7 +294,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const [only, ...others] = stopped
     return others.length > 0
       ? { line: 'Okay, I stopped them all.' }
-      : { line: `Okay, I stopped this: ${jobInSentence(only!)}.`, about: only }
+      : { line: `Okay, ${stoppedClause(only!)}: ${jobInSentence(only!)}.`, about: only }
   }
 
   /** Stops the task that asked last, if the words mean it. A bare "stop" means it only below its question. */
