@@ -1,3 +1,4 @@
+import { awaitsPaste } from './states.ts'
 import type { BackgroundTask, BackgroundTaskStatus } from './task.ts'
 
 /** How a task stands, for everything that shows it or speaks of it. */
@@ -63,8 +64,7 @@ export function taskStanding(task: StandingFacts): TaskStanding {
   }
 }
 
-/** The same as a clause about the task, for a model. */
-export const STANDING_CLAUSE: Readonly<Record<TaskStanding, string>> = {
+const STANDING_CLAUSE: Readonly<Record<TaskStanding, string>> = {
   queued: 'waits for its turn',
   running: 'is at work',
   asks: 'waits for an answer of the user',
@@ -76,4 +76,12 @@ export const STANDING_CLAUSE: Readonly<Record<TaskStanding, string>> = {
   failed: 'has ended without success',
   stopped: 'was stopped by the user',
   'to be checked': 'has ended, but the user must check whether its last change went through',
+}
+
+/** The same as a clause about the task, for a model, which would otherwise paste a result that still waits a second time. */
+export function standingClause(task: StandingFacts & Pick<BackgroundTask, 'deliver' | 'delivered'>): string {
+  const clause = STANDING_CLAUSE[taskStanding(task)]
+  return awaitsPaste(task)
+    ? `${clause}, and its result is not in ${task.deliver!.display} yet: Jarn pastes it there by itself once the user pauses, unless this work is stopped`
+    : clause
 }

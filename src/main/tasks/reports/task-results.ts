@@ -1,6 +1,6 @@
 import { bm25Rank } from '../../../shared/ranking/bm25.ts'
 import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
-import { STANDING_CLAUSE, taskStanding } from '../../../shared/tasks/standing.ts'
+import { standingClause } from '../../../shared/tasks/standing.ts'
 import { isOfAsk } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
@@ -13,7 +13,7 @@ const FOUND_MAX = 3
 function resultOf(task: BackgroundTask) {
   const { status, summary, error = '', reportPath } = task
   return {
-    status: STANDING_CLAUSE[taskStanding(task)],
+    status: standingClause(task),
     gist: oneLine(status === 'completed' ? summary : error || summary, GIST_MAX),
     ...(reportPath && { reportPath }),
   }

@@ -9,6 +9,7 @@ import { spokenFullAnswer } from '../full-answer.ts'
 import { toPlainText } from '../plain-text.ts'
 import { clipAtSentence } from '../spoken-budget.ts'
 import { stripUrls } from '../urls.ts'
+import { pasteLine } from './peek-line.ts'
 import type { SpokenTask } from './spoken-task.ts'
 import { finishedSentence } from './summary-sentences.ts'
 
@@ -82,7 +83,12 @@ export function taskCheckInLine(task: SpokenTask, { now = Date.now(), others = 0
   const tail =
     others > 0 ? ` ${others === 1 ? 'One other task is' : `${others} other tasks are`} running too.` : ''
   const report = () =>
-    sentence(spokenFullAnswer(task.spokenSummary || task.summary || '') || 'Its result is on its card')
+    [
+      pasteLine(task),
+      sentence(spokenFullAnswer(task.spokenSummary || task.summary || '') || 'Its result is on its card'),
+    ]
+      .filter(Boolean)
+      .join(' ')
   const fails = task.failedCheck ? ', and a check still fails' : ''
   switch (taskStanding(task)) {
     case 'queued':

@@ -1,8 +1,9 @@
 import type { StandingFacts } from '../../tasks/standing.ts'
+import type { BackgroundTask } from '../../tasks/task.ts'
 import type { SignInPrompt } from './sign-in.ts'
 
 /** The fields of a background task that its spoken lines and card lines read. */
-export interface SpokenTask extends StandingFacts {
+export interface SpokenTask extends StandingFacts, Pick<BackgroundTask, 'deliver' | 'delivered'> {
   id?: string
   title?: string
   goal?: string

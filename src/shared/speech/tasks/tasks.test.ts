@@ -170,6 +170,8 @@ test('a card lists three skipped items with their sizes, and nothing that belong
   ])
 })
 
+const NOTES = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+
 test.each<[Partial<SpokenTask>, string]>([
   [{}, 'Find a hotel: still working, getting started. 2 other tasks are running too.'],
   [
@@ -205,6 +207,10 @@ test.each<[Partial<SpokenTask>, string]>([
     { status: 'completed', summary: 'Two are free ([Inn](https://a.example/x)).' },
     'Find a hotel is done. Two are free.',
   ],
+  [
+    { status: 'completed', summary: 'Two are free.', deliver: NOTES },
+    'Find a hotel is done. Its result goes into Notes once you pause. Two are free.',
+  ],
 ])('the check-in of %j', (fields, line) => {
   const task: SpokenTask = {
     status: 'running',
@@ -214,8 +220,6 @@ test.each<[Partial<SpokenTask>, string]>([
   }
   expect(taskCheckInLine(task, { now: 180_000, others: 2 })).toBe(line)
 })
-
-const NOTES = { kind: 'app', app: 'Notes', display: 'Notes' } as const
 
 test.each<[Partial<Parameters<typeof backgroundPeekLine>[0]>, string]>([
   [{ workspaceChanges: true }, 'shop finished. Its changes wait for “Apply”.'],

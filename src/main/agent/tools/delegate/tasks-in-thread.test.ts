@@ -12,6 +12,8 @@ const entry = (ask_id: string): ThreadEntry => ({
   outputs: [],
 })
 
+const NOTES = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+
 it('tells what a task asks, as a text that may come from a page', () => {
   const question = 'Should it be a PDF\nor a CSV file?'
   const asking = taskRecord('1', { title: 'Export', askId: 'a1', status: 'waiting_for_input', question })
@@ -25,11 +27,13 @@ it('names the task of an earlier ask, and tells how it stands now', () => {
   const tasks = [
     taskRecord('1', { title: 'Prices', askId: 'a1', status: 'running' }),
     taskRecord('2', { title: 'Photos', askId: 'a9', joinedAskIds: ['a2'], status: 'canceled' }),
+    taskRecord('3', { title: 'Rome', askId: 'a4', status: 'completed', surface: 'web', deliver: NOTES }),
   ]
   const didOf = (ask: string) => withTasks([entry(ask)], tasks)[0]!.steps[0]!.did
-  expect(['a1', 'a2', 'a3'].map(didOf)).toEqual([
+  expect(['a1', 'a2', 'a3', 'a4'].map(didOf)).toEqual([
     '"Prices" is at work',
     '"Photos" was stopped by the user',
     undefined,
+    '"Rome" is done, and its result is not in Notes yet: Jarn pastes it there by itself once the user pauses, unless this work is stopped',
   ])
 })

@@ -1,6 +1,6 @@
 import type { ThreadEntry } from '../../../../shared/loop/situation.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
-import { STANDING_CLAUSE, taskStanding } from '../../../../shared/tasks/standing.ts'
+import { standingClause } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 
@@ -8,7 +8,7 @@ const QUESTION_MAX = 300
 
 /** The worker may have read what it asks on a page. */
 function clauseOf(task: BackgroundTask): string {
-  const clause = `"${task.title}" ${STANDING_CLAUSE[taskStanding(task)]}`
+  const clause = `"${task.title}" ${standingClause(task)}`
   const question = task.status === 'waiting_for_input' && oneLine(task.question ?? '', QUESTION_MAX)
   return question ? `${clause}: ${wrapUntrusted('question', question)}` : clause
 }
