@@ -56,7 +56,8 @@ export class BackgroundSpeech {
     this.#deps = deps
     this.#free = createFreeLine({ ...deps, isMuted: () => this.#isUnheard() })
     this.#inbox = new OutcomeInbox(() => !taskIsOpen() && !line.isAnswering())
-    this.#terminalAway = new TerminalAwayOpener({ jarn, contract: speech.contract, outcomes })
+    const onSpoken = this.#spokenListeners.emit
+    this.#terminalAway = new TerminalAwayOpener({ jarn, contract: speech.contract, outcomes, onSpoken })
     this.queued = new QueuedDeliveries({
       jarn,
       storage,
@@ -64,6 +65,7 @@ export class BackgroundSpeech {
       agentSessions,
       freeSession: this.#free.idleSession,
       onParked: this.#scheduler.kick,
+      onSpoken,
     })
   }
 

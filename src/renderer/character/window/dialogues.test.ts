@@ -164,6 +164,13 @@ const hearsNotice = async (page: Page) => {
   page.main.emit(background, NOTIFY_IPC.speak, 'Your 45 second timer is done.')
   await page.wait(3000)
 }
+/** The voice says that a command in a terminal has ended. */
+const hearsCommandEnd = async (page: Page) => {
+  page.main.emit(background, 'jarn:terminalWatch:update', [
+    { id: 'build', status: 'completed', line: 'The build is done.', where: 'shop', announce: true },
+  ])
+  await page.wait(3000)
+}
 const withVoice = (page: Page) => {
   page.voice.outcome = 'connect'
 }
@@ -706,6 +713,19 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
       publishes,
       asksAloud(PUBLISHES.question),
       hearsNotice,
+      says('okay'),
+      says('yes'),
+    ],
+    { told: ['Yes'] },
+  ],
+  [
+    'the end of a command in a terminal, and only then the question',
+    [
+      withVoice,
+      closesIsland,
+      publishes,
+      asksAloud(PUBLISHES.question),
+      hearsCommandEnd,
       says('okay'),
       says('yes'),
     ],

@@ -23,6 +23,8 @@ export interface QueuedDeliveriesDeps {
   /** The coding agents' sessions, or null until they are known. */
   agentSessions(): readonly { sessionId: string; state: string }[] | null
   onParked(): void
+  /** The voice has taken a line. The id is that of the operation that the line is about, if there is one. */
+  onSpoken(operationId?: string): void
 }
 
 const delegatedOperationId = (key: string) =>
@@ -54,7 +56,9 @@ export class QueuedDeliveries {
   sayDelegated(kind: DelegatedKind, facts: string, key?: string): boolean {
     if (!this.#deps.freeSession()?.narrate('finding', facts)) return false
     console.log(`[jarn-delegated] ${kind} → spoken through the live line`)
-    if (key) this.#acknowledge(delegatedOperationId(key))
+    const operationId = key && delegatedOperationId(key)
+    if (operationId) this.#acknowledge(operationId)
+    this.#deps.onSpoken(operationId)
     return true
   }
 
@@ -104,6 +108,7 @@ export class QueuedDeliveries {
       return this.sayDelegated(kind, late ? `${text}\n${lateFactsLine(ageMs)}` : text, key)
     const taken = this.#deps.freeSession()?.speak(late ? earlierLead(text) : text) ?? false
     if (taken && operationId) this.#acknowledge(operationId)
+    if (taken) this.#deps.onSpoken(operationId)
     return taken
   }
 

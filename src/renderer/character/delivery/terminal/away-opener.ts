@@ -13,6 +13,8 @@ interface TerminalAwayDeps {
   contract: Pick<SpeechContract, 'applySpeechContract' | 'commitSpeechCue'>
   /** The hub's pending and away outcomes. */
   outcomes(): readonly OperationOutcome[]
+  /** The voice has taken the line. */
+  onSpoken(): void
 }
 
 /** Tells the user of the terminal results that they missed, the next time they turn to Jarn. */
@@ -63,6 +65,7 @@ export class TerminalAwayOpener {
     this.#said.add(ids)
     this.#armedUntil = 0
     withoutWaiting(() => jarn.deliverOutcomes(ids, 'delivered'))
+    this.#deps.onSpoken()
     console.log(`[jarn-termwatch] away opener said (${ids.length} result(s))`)
   }
 
