@@ -16,9 +16,11 @@ type Kind = 'folder' | 'file' | 'none'
  * have a folder's. Git would delete them, and they could not be put back. A folder ends with a slash.
  */
 export async function ignoredInTheWay(git: DoctorGit, root: string): Promise<string[]> {
+  const incoming = await git.run(root, ['rev-list', '--max-count=1', 'HEAD..@{upstream}'])
   const changes = await Promise.all([
-    git.run(root, ['diff', ...RAW, 'HEAD', '@{upstream}', '--']),
-    git.run(root, ['log', ...RAW, '--format=', '@{upstream}..HEAD', '--']),
+    // Without new commits, git leaves the user's own as they are.
+    incoming && git.run(root, ['diff', ...RAW, 'HEAD', '@{upstream}', '--']),
+    incoming && git.run(root, ['log', ...RAW, '--format=', '@{upstream}..HEAD', '--']),
     // Git lays the user's uncommitted changes aside first, which brings back the files that they have deleted.
     git.run(root, ['diff', ...RAW, '-R', 'HEAD', '--']),
   ])

@@ -602,6 +602,16 @@ it.each<[string, { theirs: string[]; mine: string[]; inTheWay?: string }]>([
     expect(mine.filter((path) => !path.includes('->')).every(isKept)).toBe(true)
 })
 
+it("needs no ignored folder's place when there is nothing to pull", async () => {
+  const { root, git, doctor, createColleague } = createPractice({ '.gitignore': 'data/\n', data: '1' })
+  createColleague()
+  git('rm', '-q', 'data')
+  git('commit', '-qm', 'Mine')
+  writeFiles(root, { 'data/a': 'mine' })
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ ok: true })
+  expect(readFileSync(join(root, 'data/a'), 'utf8')).toBe('mine')
+})
+
 it('backs out of a merge, and refuses what does not fit the state', async () => {
   const { home, root, git, doctor, commit } = createPractice({ 'a.txt': 'a' })
   git('switch', '-q', '-c', 'other')
