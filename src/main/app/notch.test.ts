@@ -38,7 +38,15 @@ function setUp(changes: Partial<NotchDeps> = {}, source?: NotchSource) {
 
 it('opens the notch for typing, and takes focus only once it is shown', () => {
   const { did, island, shown } = setUp()
-  const before = ['tray_notch', 'setup to the front', 'island:compose', 'show', 'prewarm', 'mode panel', 'remember']
+  const before = [
+    'tray_notch',
+    'setup to the front',
+    'island:compose',
+    'show',
+    'prewarm',
+    'mode panel',
+    'remember',
+  ]
   expect(did).toEqual(before)
   expect(island.window.focus).not.toHaveBeenCalled()
   shown()
@@ -47,8 +55,16 @@ it('opens the notch for typing, and takes focus only once it is shown', () => {
 })
 
 it.each([
-  ['a user who is signed out', { signedOutOwnsPress: () => true }, ['tray_notch', 'setup to the front', 'sign-in card']],
-  ['a permission card that waits', { resumePermissionCardAfterSettings: () => true }, ['tray_notch', 'setup to the front']],
+  [
+    'a user who is signed out',
+    { signedOutOwnsPress: () => true },
+    ['tray_notch', 'setup to the front', 'sign-in card'],
+  ],
+  [
+    'a permission card that waits',
+    { resumePermissionCardAfterSettings: () => true },
+    ['tray_notch', 'setup to the front'],
+  ],
   ['no island', { getIslandWindow: () => null }, ['tray_notch', 'setup to the front', 'show', 'prewarm']],
 ])('skips steps for %s', (_, changes, did) => {
   expect(setUp(changes).did).toEqual(did)

@@ -148,8 +148,7 @@ export function createMainMemoryWriter(store: WriterStore) {
     const fact = factIn(text)
     if (!fact) return refusal('no_text')
     if (action === 'forget') return forget(store, snapshot, text)
-    if (looksSecret(text) || looksSecret(fact))
-      return refusal('secret', SECRET_LINE)
+    if (looksSecret(text) || looksSecret(fact)) return refusal('secret', SECRET_LINE)
     if (fact.endsWith('?')) return refusal('not_a_fact', 'memory_write saves a statement, not a question')
     return save(store, snapshot, withDates(fact), how)
   }
