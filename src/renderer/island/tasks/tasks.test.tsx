@@ -97,7 +97,7 @@ it('begins with the changes that wait, and offers to apply them once they are th
   await expect.element(button('Undo the changes')).toBeVisible()
 })
 
-it('keeps in view why nothing was applied, and no longer offers changes that the project has', async () => {
+it('keeps in view why nothing was applied and what is left to do, and no longer offers changes that the project has', async () => {
   const refusal = 'Not applied: your project has these changes already.'
   const { control, update } = await openTask(
     { ...WAITING, summary: 'A long report.\n\n'.repeat(80) },
@@ -112,6 +112,9 @@ it('keeps in view why nothing was applied, and no longer offers changes that the
   const { x, y } = page.getByText(refusal).element().getBoundingClientRect()
   expect(document.elementFromPoint(x + 5, y + 5)?.textContent).toBe(refusal)
   await soon(() => button('Apply changes').query()).toBeNull()
+  const applyNote = 'Its packages have changed: run `npm install` in shop.'
+  update({ applied: true, applyNote })
+  await expect.element(page.getByText(applyNote)).toBeInViewport({ ratio: 1 })
 })
 
 it.each<[string, Partial<BackgroundTask>, Partial<BackgroundTask>[]]>([

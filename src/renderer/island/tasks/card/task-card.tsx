@@ -173,7 +173,6 @@ export function BackgroundTaskCard({ task, tasks = [] }: BackgroundTaskCardProps
       </small>
       <Details task={task} tasks={tasks} controls={controls} />
       {isFinished(task) && next && <p className={text.note}>{next}</p>}
-      {task.applyNote && <p className={text.note}>{task.applyNote}</p>}
       <BackgroundAgentControls task={task} controls={controls}>
         <StopOrClear task={task} />
       </BackgroundAgentControls>

@@ -35,6 +35,8 @@ export function BackgroundAgentControls({ task, controls, children }: Background
   const isMain = canApply || (action !== 'pause' && action !== 'open-results')
   return (
     <div className={styles.buttons}>
+      {/* Below a long diff, nobody would read it. */}
+      {task.applyNote && <p className={text.note}>{task.applyNote}</p>}
       <p role="status" className={text.note} data-tone="danger">
         {error}
       </p>
