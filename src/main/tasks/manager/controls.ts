@@ -29,6 +29,8 @@ interface ControlsDeps {
   crews?: Crews
   agentTerminals?: AgentTerminals
   changed(task: BackgroundTask, durable?: boolean): void
+  /** Stores and publishes what a look at the task has found. Its time of change stays. */
+  found(task: BackgroundTask): void
   followUp(task: BackgroundTask, text: string): Promise<void>
   /** Shows the prompt while the task goes on waiting. */
   askToSignIn(task: BackgroundTask, prompt: SignInPrompt): void
@@ -50,7 +52,7 @@ function requireReady(task: BackgroundTask): void {
 
 /** Returns the function behind the controls of a task's card. A rejection is one sentence for the user. */
 export function createControls(deps: ControlsDeps) {
-  const { queue, runtimes, crews, changed } = deps
+  const { queue, runtimes, crews, changed, found } = deps
   const isoNow = () => new Date(deps.now()).toISOString()
   const inOrder = createSerialQueue()
   const withTask = createLocks()
@@ -158,7 +160,7 @@ export function createControls(deps: ControlsDeps) {
     if (runtime.stopped || note === (task.baseNote ?? '')) return
     if (note) task.baseNote = note
     else delete task.baseNote
-    changed(task)
+    found(task)
   }
 
   async function reviewOrApply(task: BackgroundTask, action: 'review' | 'apply' | 'undo'): Promise<object> {
@@ -169,6 +171,7 @@ export function createControls(deps: ControlsDeps) {
     // Some changes, such as a further line, would fit into the project a second time.
     if (action !== 'review' && task.applied === (action === 'apply')) return { applied: task.applied }
     const runtime = await runtimes.openRuntime(task)
+    const noted = action === 'review' ? found : changed
     if (action !== 'review') {
       task.changing = action
       changed(task)
@@ -177,7 +180,7 @@ export function createControls(deps: ControlsDeps) {
       const result = await runtime.control(action, {})
       if (action === 'review') task.workspaceChanges = textOr(result.text, '').trim() !== ''
       else setApplied(task, action === 'apply', noteOf(result))
-      changed(task)
+      noted(task)
       void inOrder(() => showBaseNote(task, runtime))
       return result
     } catch (error) {
@@ -188,7 +191,7 @@ export function createControls(deps: ControlsDeps) {
         task.workspaceChanges = false
         delete task.applyConflict
       }
-      changed(task)
+      noted(task)
       throw error
     }
   }

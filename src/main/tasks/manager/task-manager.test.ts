@@ -428,7 +428,10 @@ it('cancels for good, and starts the next task', async () => {
   expect(manager.cancel(id)).toBe(false)
   expect(results.filter(([task]) => task === `background:${id}`)).toHaveLength(1)
   await expect(manager.control(id, 'message', { text: 'go on' })).rejects.toThrow('has ended')
+  const { updatedAt } = get(id)
   expect(await manager.control(id, 'review', {})).toMatchObject({ text: 'a change' })
+  // Lists show it as the time at which the task ended.
+  expect(get(id)).toMatchObject({ updatedAt, workspaceChanges: true })
 })
 
 it('keeps a finished draft out of the application that it waits for when it is canceled', async () => {

@@ -274,6 +274,10 @@ export function createTaskManager(deps: TaskManagerDeps) {
     crews,
     agentTerminals,
     changed,
+    found(task) {
+      records.touched(task)
+      records.saveAndPublish()
+    },
     followUp,
     askToSignIn(task, prompt) {
       askUser(task, '', prompt)
