@@ -23,8 +23,8 @@ export interface ScreenText {
 export interface ScreenPrefetchDeps {
   /** Empty when unknown. */
   frontApp(): string
-  /** The text of the live observation. */
-  storeText(): { text: string; app: string; complete: boolean } | null
+  /** The text of the live observation, which keeps only the beginning of an editor's document, without its lines. */
+  storeText(): { text: string; app: string; complete: boolean; cutsDocument?: boolean } | null
   /** Resolves with true when the live observation became complete within the time. */
   storeSettle(ms: number): Promise<boolean>
   dumpText(): Promise<{ text: string; app: string } | null>
@@ -80,10 +80,10 @@ function createSlot<Value>(read: () => Promise<Value | null>, frontApp: () => st
 
 /** Starts reading the user's window when they begin to ask, so that the planner's first turn need not wait. */
 export function createScreenPrefetch(deps: ScreenPrefetchDeps) {
-  function stored({ completeOnly }: { completeOnly: boolean }): ScreenText | null {
+  function stored({ completeOnly, mayCut = false }: { completeOnly: boolean; mayCut?: boolean }) {
     const held = deps.storeText()
-    return held?.text && (held.complete || !completeOnly)
-      ? { text: held.text, app: held.app, via: 'store' }
+    return held?.text && (held.complete || !completeOnly) && (mayCut || !held.cutsDocument)
+      ? ({ text: held.text, app: held.app, via: 'store' } as const)
       : null
   }
 
@@ -92,7 +92,7 @@ export function createScreenPrefetch(deps: ScreenPrefetchDeps) {
       stored({ completeOnly: true }) ?? stored({ completeOnly: !(await deps.storeSettle(STORE_SETTLE_MS)) })
     if (held) return held
     const dumped = await deps.dumpText().catch(() => null)
-    return dumped?.text ? { ...dumped, via: 'dump' } : stored({ completeOnly: false })
+    return dumped?.text ? { ...dumped, via: 'dump' } : stored({ completeOnly: false, mayCut: true })
   }
 
   const texts = createSlot(readText, deps.frontApp)

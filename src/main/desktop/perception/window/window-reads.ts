@@ -1,5 +1,6 @@
 import { windowTextOf } from '../../accessibility/window-text.ts'
 import type { Apps } from '../../apps/install.ts'
+import { isTerminalTarget } from '../../focus/app-keys.ts'
 import type { PerceptionService } from '../live/service.ts'
 import { identityOf, sensitiveScreen } from '../privacy/sensitive-screen.ts'
 import { createScreenPrefetch } from './prefetch.ts'
@@ -30,18 +31,26 @@ export function createWindowReads(deps: WindowReadsDeps) {
       const front = userInFront()
       const seen = front && live.read()
       if (!seen || sensitiveScreen({ ...seen, bundle: front.bundle }, seen.elements)) return null
-      return { text: windowTextOf(seen.elements, PREFETCH_TEXT_MAX), app: seen.app, complete: !seen.partial }
+      return {
+        text: windowTextOf(seen.elements, PREFETCH_TEXT_MAX),
+        app: seen.app,
+        complete: !seen.partial,
+        cutsDocument:
+          !isTerminalTarget(front.app, front.bundle ?? '') &&
+          seen.elements.some(({ tag, value }) => tag === 'textarea' && !!value),
+      }
     },
 
     async dumpText() {
       const { target } = await frames.userWindows()
       if (!target) return null
-      const { app, pid } = target
+      const { app, pid, bundle = '' } = target
       const { elements } = await deps.elementsAtDetailed({
         focusedWindow: true,
         pid,
         quiet: true,
-        textMax: PREFETCH_TEXT_MAX,
+        // A terminal's text begins with its oldest lines. The latest ones are read by themselves.
+        ...(!isTerminalTarget(app, bundle) && { textMax: PREFETCH_TEXT_MAX }),
       })
       const url = await frames.addressOf(app, elements)
       return sensitiveScreen({ ...identityOf(target), url }, elements)
