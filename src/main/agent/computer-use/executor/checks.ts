@@ -56,15 +56,15 @@ export function createChecks(desktop: Desktop, run: RunState, terminal: Terminal
     consents: run.consents,
     screenFacts,
     frontWindow: run.frontWindow,
-    readWindowRows: async (options) =>
-      (
-        await accessibility.elementsAtDetailed({
-          ...options,
-          focusedWindow: true,
-          quiet: true,
-          textMax: RECIPIENTS_TEXT_MAX,
-        })
-      ).elements,
+    async readWindowRows({ whole = false, ...options } = {}) {
+      const { elements, partial } = await accessibility.elementsAtDetailed({
+        ...options,
+        focusedWindow: true,
+        quiet: true,
+        textMax: RECIPIENTS_TEXT_MAX,
+      })
+      return whole && partial ? [] : elements
+    },
     readFocus: accessibility.readFocusedElement,
     protectedPathCheck,
   })

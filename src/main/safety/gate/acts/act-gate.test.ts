@@ -553,12 +553,18 @@ describe('a mail on a page whose title names nobody', () => {
     ['no field holds a text', true, [inPage(row('searchfield', 'Search', 'lunch'), 0, 0)], {}],
     ['a text waits further down', false, [body('Half written')], {}],
     ['the page can’t be read', false, [], {}],
+    ['something is chosen', false, [inPage(row('radio', 'I am coming', '1'), 0, 0)], {}],
   ])('lets "Reply" open a draft where %s: %s', async (_, isFree, away) => {
     const held = await scene(away, away.length > 0 ? [inPage(row('heading', 'Lunch'), 300, 30)] : []).press(
       'Reply',
     )
     if (isFree) expect(held).toBeNull()
     else expect(held).not.toBeNull()
+  })
+
+  it('asks before "Forward", which needs no text', async () => {
+    const rows = [inPage(row('heading', 'Forward this message'), 300, 30)]
+    expect(await scene(rows, rows).press('Forward')).not.toBeNull()
   })
 
   it('asks before "Reply" where the ask has typed a text that the page does not show', async () => {

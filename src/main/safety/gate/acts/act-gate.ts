@@ -2,6 +2,7 @@ import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
+import { axRowStateOf } from '../../../desktop/accessibility/row-state.ts'
 import { isCredentialApp } from '../../../desktop/apps/app-classes.ts'
 import type { AppRef } from '../../../desktop/focus/same-app.ts'
 import type { LoopGateInput } from '../act-request.ts'
@@ -33,7 +34,8 @@ export interface ActGateDeps {
   screenFacts(): Promise<ScreenFacts>
   frontWindow(): Promise<ActWindow>
   /** Reads the focused window's rows now; with `scrolled`, also those that are scrolled out of view. */
-  readWindowRows(options?: { scrolled?: boolean }): Promise<readonly GuideElement[]>
+  /** With `whole`, it returns no rows if it could read only some. */
+  readWindowRows(options?: { scrolled?: boolean; whole?: boolean }): Promise<readonly GuideElement[]>
   readFocus(): Promise<Partial<FocusedElement> | null>
   protectedPathCheck(path: string): object | null
 }
@@ -73,11 +75,17 @@ export function ofFocus(focus: Partial<FocusedElement> | null): GateControl | un
   return { role, ...presentFields({ subrole, label, value }), in_field }
 }
 
-/** Whether no field of the page holds a text. False when the page couldn't be read. */
+const CHOICE_TAG = /^(?:checkbox|switch|toggle|radio)$/
+
+/** Whether no field of the page holds a text, and nothing is chosen. False when the page couldn't be read. */
 function isEmptyPage(rows: readonly GuideElement[]): boolean {
   const inPage = rows.filter(({ target }) => target?.document)
   const holdsText = (row: GuideElement) => controlOfElement(row)?.in_field === 'text' && !!row.value?.trim()
-  return inPage.length > 0 && !inPage.some(holdsText)
+  const isChosen = (row: GuideElement) => {
+    const { checked, selected } = axRowStateOf(row) ?? {}
+    return CHOICE_TAG.test(row.tag) && !!(checked || selected)
+  }
+  return inPage.length > 0 && !inPage.some((row) => holdsText(row) || isChosen(row))
 }
 
 export type ActGate = ReturnType<typeof createActGate>
@@ -99,7 +107,8 @@ export function createActGate(deps: ActGateDeps) {
     const windowRows = () => (read ??= deps.readWindowRows().catch(() => []))
     const allRows = () => (readAll ??= deps.readWindowRows({ scrolled: true }).catch(() => []))
     const replies = input.act === 'click' && !!url_host && isReplyLabel(input.control?.label)
-    const empty_page = replies && isEmptyPage(await allRows())
+    const wholePage = () => deps.readWindowRows({ scrolled: true, whole: true }).catch(() => [])
+    const empty_page = replies && isEmptyPage(await windowRows()) && isEmptyPage(await wholePage())
     const recipients = await recipientsOnScreen(
       { ...input, empty_page },
       input.destination ?? deps.loopGate().current()?.destination,

@@ -45,7 +45,8 @@ const FILE_NAME_LABEL_RE = /^(?:save as|export as|file name)\s*:?$/i
 const MAIL_APP_RE = /^(?:mail|(?:microsoft )?outlook|thunderbird|spark|mimestream)$/i
 const MAIL_HOST_RE = sites('mail.google.com outlook.com outlook.live.com outlook.office.com')
 const REPLY_LABEL_RE =
-  /^(?:reply(?: to)?(?: all| everyone)?|forward|(?:allen )?antworten|weiterleiten|répondre(?: à tous)?|transférer|responder(?: a todos)?|reenviar|encaminhar|rispondi(?: a tutti)?|inoltra|(?:allen )?beantwoorden|doorsturen)$/i
+  /^(?:reply(?: to)?(?: all| everyone)?|(?:allen )?antworten|répondre(?: à tous)?|responder(?: a todos)?|rispondi(?: a tutti)?|(?:allen )?beantwoorden)$/i
+const FORWARD_LABEL_RE = /^(?:forward|weiterleiten|transférer|reenviar|encaminhar|inoltra|doorsturen)$/i
 const MESSAGE_LABEL_RE = /\b(?:chat|message|comment|reply|post)\b/i
 const CODE_SQL_APP_RE =
   /\b(?:xcode|vscode|visual studio|sublime|jetbrains|zed|bbedit|tableplus|dbeaver|datagrip)\b/i
@@ -127,6 +128,11 @@ export const isMailSurface = ({ app = '', url_host }: GateHost = {}): boolean =>
 
 export const isReplyLabel = (label = ''): boolean => REPLY_LABEL_RE.test(label.trim())
 
-/** In a mail program, and on a page without a text, "Reply" opens a draft. Elsewhere it may post the text beside it. */
-export const opensReply = ({ label }: GateControl, host?: GateHost, isPageEmpty = false): boolean =>
-  isReplyLabel(label) && (isPageEmpty || isMailSurface(host))
+/**
+ * In a mail program, and on a page without a text, "Reply" opens a draft. Elsewhere it may post the text beside it, and
+ * "Forward" needs none.
+ */
+export const opensReply = ({ label = '' }: GateControl, host?: GateHost, isPageEmpty = false): boolean =>
+  isMailSurface(host)
+    ? isReplyLabel(label) || FORWARD_LABEL_RE.test(label.trim())
+    : isPageEmpty && isReplyLabel(label)
