@@ -543,6 +543,7 @@ test.each<[wanted: object, seen: Row, away: Row[], pressed: string]>([
     label,
   ]),
   [{ label_has: 'Enamel mug' }, ['button', '× Enamel mug'], [['link', 'Enamel mug']], 'Enamel mug'],
+  [{ label_has: 'Enamel mug' }, ['button', '⊗ Enamel mug'], [['link', 'Enamel mug']], 'Enamel mug'],
   [
     { label_has: 'Enamel mug' },
     ['button', 'remove_circle Enamel mug'],
@@ -1083,6 +1084,14 @@ test.each<[string, Partial<FocusedField>, KeysAction[], Partial<KeysRunOptions>,
     expect(inputs.find((input) => input.startsWith('cmd+'))).toBe(key)
   },
 )
+
+test('keeps what a pressed button has put into a field', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  screen.field = { ...TOWN, label: '', value: '@Mara ' }
+  Object.assign(deps, { elements: async () => [inPage('button', 'Answer', 1)] })
+  await run([{ press: { label_has: 'Answer' } }, { type: 'Thanks' }])
+  expect(inputs).not.toContain('cmd+a')
+})
 
 test('adds a second text to the first one, and to a field of an app', async () => {
   for (const rows of [
