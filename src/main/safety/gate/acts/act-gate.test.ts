@@ -473,6 +473,12 @@ describe('a mail on a page whose title names nobody', () => {
       [line('To', 'eve@far.example'), body(), quoted],
     ],
     ['another name stands beside "To"', REFUSED, [line('To'), chip('Eve Far'), subject()], [body(), quoted]],
+    [
+      'one of two addresses may be the sender’s',
+      CANNOT_SEE,
+      [],
+      [line('Von', 'tomas@dune.example'), line('An', 'eve@far.example', 130), body()],
+    ],
     ['no field names anybody', CANNOT_SEE, [line('An'), line('Betreff', '', 130)], [body()]],
     ['there is only a text', REFUSED, [], [body()]],
     [
@@ -494,6 +500,7 @@ describe('a mail on a page whose title names nobody', () => {
     ['"To" holds another address', REFUSED, [line('To', 'eve@far.example')]],
     ['another name stands beside "To"', REFUSED, [line('To'), chip('Eve Far')]],
     ['"To" holds his address', ASKS, [line('To', 'tomas@dune.example')]],
+    ['a contact form holds the user’s own address', ASKS, [line('Your email', 'ada@home.example')]],
   ])('under a title that names him, when %s, answers "Send" by: %s', async (_, outcome, to) => {
     const { press } = setUp(
       { destination: TOMAS },

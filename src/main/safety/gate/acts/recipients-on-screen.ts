@@ -36,7 +36,7 @@ function mayReachOthers(input: LoopGateInput, host: GateHost): boolean {
 }
 
 /**
- * The recipients in the draft's own fields, if they contradict the expected one. The window's title may name that one all the
+ * The recipients in the draft's field "To", if they contradict the expected one. The window's title may name that one all the
  * same, as the sender or the subject of another mail. An address doesn't tell whose it is where only a name is expected.
  */
 async function namedInDraft(
@@ -46,7 +46,7 @@ async function namedInDraft(
   read: Pick<Screen, 'rows'>,
 ): Promise<string | undefined> {
   if (!recipientOf(destination) || !mayReachOthers(input, host)) return undefined
-  const observed = mailDraft(await read.rows(), input.control).recipients.join(', ')
+  const observed = mailDraft(await read.rows(), input.control).named.join(', ')
   const canTell = !observed.includes('@') || needsRecipients(destination)
   return canTell && destinationMismatch({ ...destination, observed }) ? observed : undefined
 }

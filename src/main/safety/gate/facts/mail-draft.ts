@@ -49,6 +49,8 @@ export interface MailDraft {
   isMail: boolean
   /** What its own fields say of whom it goes to. Texts around it may quote other mails. */
   recipients: string[]
+  /** Those of them that a field "To" has, or that stand beside it. Another field may hold the sender's address. */
+  named: string[]
 }
 
 /** Reads the draft that a press would send. */
@@ -61,11 +63,13 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
   const named = above.filter(isRecipientLabel)
   const chosen = text ? recipientsBeside(rows, text) : []
   const unnamed = text ? above.filter(holdsOnlyAddresses) : []
-  const own = named.length > 0 ? named : unnamed
-  const recipients = [...own.map(({ value = '' }) => value), ...chosen].filter(
-    (name) => /\p{L}/u.test(name) && !RECIPIENT_ROW_LABEL_RE.test(name.trim()),
-  )
-  if (!text) return { isMail: false, recipients }
+  const namesIn = (values: readonly string[]) =>
+    values.filter((name) => /\p{L}/u.test(name) && !RECIPIENT_ROW_LABEL_RE.test(name.trim()))
+  const sure = namesIn([...named.map(({ value = '' }) => value), ...chosen])
+  // Of several fields with addresses, one may be the sender's.
+  const recipients =
+    named.length > 0 || chosen.length > 0 || unnamed.length !== 1 ? sure : namesIn([unnamed[0]!.value ?? ''])
+  if (!text) return { isMail: false, recipients, named: sure }
 
   const lines = above.filter((row) => controlOfElement(row)?.in_field === 'text')
   const lastLine = Math.max(...lines.map(({ bbox }) => bbox.y + bbox.h))
@@ -74,5 +78,5 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
   )
   // A text may have a caption. A chat has the person's name and the messages above its box.
   const isBelowLines = lines.length >= 2 && between.length <= 1 && between[0]?.tag !== 'heading'
-  return { isMail: isLong(text) && (named.length > 0 || isBelowLines), recipients }
+  return { isMail: isLong(text) && (named.length > 0 || isBelowLines), recipients, named: sure }
 }
