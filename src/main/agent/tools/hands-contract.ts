@@ -16,6 +16,8 @@ export interface HandsGateStep {
   text?: string
   /** What the step sends, where the plan has it. */
   message?: string
+  /** The plan names no message, so this is the longest text that the step types, which may also be a setting. */
+  message_is_guess?: boolean
   stop_before?: string
   ordered?: string
   destination?: PlanDestination

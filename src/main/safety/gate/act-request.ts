@@ -39,6 +39,8 @@ export interface StepFacts {
   content_from?: ContentSource
   /** What the step sends, where the plan has it. */
   message?: string
+  /** The plan names no message, so this is the longest text that the step types, which may also be a setting. */
+  message_is_guess?: boolean
   stop_before?: StopBefore
   destination?: GateDestination
   meeting_host_opened_by_ask?: boolean

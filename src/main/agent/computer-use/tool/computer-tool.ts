@@ -116,6 +116,7 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
 
     const { actions } = parsed
     const planned = gateStepOf(context, JSON.stringify(actions))
+    planned.message_is_guess = !planned.message
     planned.message ||= longestText(actions)
     const gateStep = skill && isCommitEffect(effect) ? { ...planned, effect } : planned
     const result = await deps.gateStep(context, gateStep, async () => {

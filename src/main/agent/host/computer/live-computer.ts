@@ -131,6 +131,7 @@ export function createLiveComputer(
       plan_effect: effect,
       content_hash: contentHash(text),
       message: step.message,
+      message_is_guess: step.message_is_guess,
       confirmed: step.confirmed,
       approved_text: step.approved_text,
       count: step.count,

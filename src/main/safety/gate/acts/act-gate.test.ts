@@ -588,6 +588,7 @@ describe('a mail on a page whose title names nobody', () => {
   it.each<[string, string, boolean, Partial<StepFacts>]>([
     ['Reply', 'a message', true, {}],
     ['Reply', 'no message', false, { message: '' }],
+    ['Reply', 'a text that may be no message', false, { message_is_guess: true }],
     ['Reply', 'a page that was no tab when the ask began', false, { open_hosts: ['shop.example'] }],
     ['Share', 'a message', false, {}],
   ])(

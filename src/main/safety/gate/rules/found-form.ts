@@ -37,7 +37,7 @@ const isToSend = ({ plan_effect, stop_before }: Step) =>
  * ask began may have been found by reading, so its form isn't filled in without a question.
  */
 export function onlyWritesMessage(
-  { message, open_hosts = [] }: StepFacts,
+  { message, message_is_guess, open_hosts = [] }: StepFacts,
   { act }: Input,
   { control = {}, destination, effect, host }: GateRequest,
   isPageEmpty = false,
@@ -45,7 +45,8 @@ export function onlyWritesMessage(
   const site = host?.url_host
   const isKnown = !site || open_hosts.some((each) => hostsAlign(each, site))
   const drafts = act === 'type' || (act === 'click' && opensReply(control, host, isPageEmpty))
-  return effect === 'change' && !!message && !!recipientOf(destination) && isKnown && drafts
+  const isMessage = !!message && !message_is_guess
+  return effect === 'change' && isMessage && !!recipientOf(destination) && isKnown && drafts
 }
 
 /** What the user is asked about before the act fills in such a form. Undefined for another act. */
