@@ -94,9 +94,6 @@ export interface DumpRequest {
   textMax?: number
 }
 
-/** Longer values are cut: what Jarn reads of them has to fit into a prompt. */
-export const VALUE_MAX = 20_000
-
 /** An element of another app. */
 export interface FoundElement extends HelperHit {
   /** The same for as long as the element lives. */

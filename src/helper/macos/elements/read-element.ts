@@ -1,6 +1,6 @@
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
-import { VALUE_MAX } from '../../program/back.ts'
+import { VALUE_MAX } from '../../../shared/desktop/helper/value-max.ts'
 import { tagOf } from '../../program/element-kind.ts'
 import type { Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'

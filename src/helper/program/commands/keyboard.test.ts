@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { type FoundElement, VALUE_MAX } from '../back.ts'
+import { VALUE_MAX } from '../../../shared/desktop/helper/value-max.ts'
+import type { FoundElement } from '../back.ts'
 import { createFieldCommands, createKeyCommands } from './keyboard.ts'
 
 const FIELD = { id: '1', role: 'AXTextArea', tag: 'textarea', label: '', pid: 1, enabled: true }

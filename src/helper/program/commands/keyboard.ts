@@ -1,5 +1,6 @@
 import type { InputReply } from '../../../shared/desktop/helper/commands.ts'
-import { type Elements, type Keyboard, type Pointer, VALUE_MAX } from '../back.ts'
+import { VALUE_MAX } from '../../../shared/desktop/helper/value-max.ts'
+import type { Elements, Keyboard, Pointer } from '../back.ts'
 import { type Chord, parseChord } from '../keys.ts'
 import { meantFor } from '../meant-element.ts'
 import { type Commands, numbersOf, pause, pointOf, Refusal, readOptions, shows } from './command.ts'

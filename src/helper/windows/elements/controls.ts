@@ -1,5 +1,5 @@
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
-import { VALUE_MAX } from '../../program/back.ts'
+import { VALUE_MAX } from '../../../shared/desktop/helper/value-max.ts'
 import { Refusal } from '../../program/commands/command.ts'
 import type { Kind } from '../../program/element-kind.ts'
 import type { OpenWindows } from '../desktop/open-windows.ts'

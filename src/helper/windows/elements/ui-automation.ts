@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
-import { type ElementAction, VALUE_MAX } from '../../program/back.ts'
+import { VALUE_MAX } from '../../../shared/desktop/helper/value-max.ts'
+import type { ElementAction } from '../../program/back.ts'
 import { MAYBE_ACTED, Refusal } from '../../program/commands/command.ts'
 import { findText } from '../../program/find-text.ts'
 import type { ComObject } from '../system/com.ts'

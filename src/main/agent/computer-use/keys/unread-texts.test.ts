@@ -20,6 +20,12 @@ test.each<[string, string, string[], string | undefined]>([
   ['a long note that was read', LONG, [LONG.replaceAll('\n', ' ')], undefined],
   ['a long note of which the beginning was read', LONG, [LONG.slice(0, 1000)], 'only the beginning'],
   ['a note that was read in two parts', LONG, [LONG.slice(0, 1000), LONG.slice(900)], undefined],
+  [
+    'a note of which the helper gives only a part, which was read',
+    LONG.repeat(9).slice(0, 20_000),
+    [LONG.repeat(9)],
+    'too long',
+  ],
   ['a note that was not read', LONG, ['Something else'], undefined],
   ['a password', WIFI, [maskScreenSecrets(WIFI)], 'may not read'],
   [

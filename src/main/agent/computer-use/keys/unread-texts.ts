@@ -1,3 +1,4 @@
+import { VALUE_MAX } from '../../../../shared/desktop/helper/value-max.ts'
 import { HIDDEN_SECRET, maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { Outflow } from '../../../safety/outflow/outflow.ts'
@@ -8,6 +9,8 @@ const END_LETTERS = 40
 const GONE = 'Only if the user wants this text gone, give the step the effect "delete"'
 const HIDDEN = `this text holds words that you may not read, and the new one would be written over them; nothing was pressed. Change only what stands around them, with keys. ${GONE}`
 const NOT_READ = `you have read only the beginning of this text, and the new one would replace all of it; nothing was pressed. Look at the whole text first, with \`full\`, and write the new one then. ${GONE}`
+
+const TOO_LONG = `this text is too long to be read whole, and the new one would replace all of it; nothing was pressed. Change only a part of it, with keys. ${GONE}`
 
 const LETTER = /[\p{L}\p{N}]/u
 
@@ -52,6 +55,8 @@ export function createUnreadTexts() {
       const [hasBegun, hasEnded] = [letters.slice(0, END_LETTERS), letters.slice(-END_LETTERS)].map((end) =>
         texts.some((text) => lettersOf(text).includes(end)),
       )
+      // What is behind the limit is in no reading.
+      if (hasBegun && value.length >= VALUE_MAX) return TOO_LONG
       if (!hasBegun || hasEnded || sentToLook.has(outflow)) return undefined
       sentToLook.add(outflow)
       return NOT_READ
