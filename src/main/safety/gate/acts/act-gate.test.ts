@@ -487,6 +487,18 @@ describe('a mail on a page whose title names nobody', () => {
       [],
       [line('Search'), line('Jump to', '', 130), inPage(row('heading', 'Eve'), 300, 152, 5), body()],
     ],
+    [
+      'a chat has her name as a plain text',
+      REFUSED,
+      [],
+      [line('Search people'), line('Filter', '', 130), inPage(row('text', 'Eve'), 300, 152, 5), body()],
+    ],
+    [
+      'the text of a mail has a caption',
+      CANNOT_SEE,
+      [],
+      [line('An'), line('Betreff', '', 130), inPage(row('text', 'Text'), 300, 152, 5), body()],
+    ],
   ])('when %s, answers "Send" by: %s', async (_, outcome, away, seen) => {
     const held = await scene(away, [...seen, send]).judge({
       act: 'click',

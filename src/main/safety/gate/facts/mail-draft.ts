@@ -1,5 +1,6 @@
 import { centreOf, type Frame } from '../../../../shared/desktop/frame.ts'
 import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { comparableText } from '../../../../shared/desktop/label-match.ts'
 import { isAddressLabel } from './address-bar.ts'
 import {
   controlOfElement,
@@ -73,10 +74,11 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
 
   const lines = above.filter((row) => controlOfElement(row)?.in_field === 'text')
   const lastLine = Math.max(...lines.map(({ bbox }) => bbox.y + bbox.h))
-  const between = rows.filter(
-    (row) => AX_TEXT_TAGS.has(row.tag) && row.bbox.y >= lastLine && isAbove(row, text),
-  )
+  const isCaption = ({ label }: Row) => comparableText(label) === comparableText(text.label)
   // A text may have a caption. A chat has the person's name and the messages above its box.
-  const isBelowLines = lines.length >= 2 && between.length <= 1 && between[0]?.tag !== 'heading'
+  const hasTextsAbove = rows.some(
+    (row) => AX_TEXT_TAGS.has(row.tag) && row.bbox.y >= lastLine && isAbove(row, text) && !isCaption(row),
+  )
+  const isBelowLines = lines.length >= 2 && !hasTextsAbove
   return { isMail: isLong(text) && (named.length > 0 || isBelowLines), recipients, named: sure }
 }
