@@ -84,11 +84,13 @@ it.each([
   expect([receipt.error, typed]).toEqual([error, expected])
 })
 
-it.each([
+it.each<[Parameters<typeof sessionForTests>[0], string]>([
   [{ screens: [null] }, 'unreadable'],
   [{ deps: { typeIntoAgent: async () => 'suspended' as const } }, 'not_in_foreground'],
   [{ screens: [PERMISSION], deps: { hasKeyboard: async () => false } }, 'not_in_foreground'],
   [{ deps: { typeIntoAgent: async () => 'unsent' as const } }, 'not_sent'],
+  // The queue of Claude Code is its input line.
+  [{ deps: { typeIntoAgent: async () => 'writing' as const }, thread: 'session-1' }, 'user_writing'],
 ])('sends nothing when the tab is like %j', async (given, error) => {
   const { run } = sessionForTests(given)
   expect(await run('tell Claude Code to stop', { ...toAgent, text: 'stop' })).toMatchObject({

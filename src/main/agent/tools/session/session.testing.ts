@@ -27,7 +27,8 @@ export function sessionForTests({ screens = [''], isUnscripted, thread, deps, wo
     const tab = { app: 'Terminal', cwd: `/Users/a/code/p${number}` }
     const tty = !(isUnscripted && kind === 'shell') && { tty: `/dev/ttys00${number}` }
     const agent = kind === 'shell' ? {} : { agent: kind }
-    const session = kind === 'codex' && thread ? { sessionId: thread } : {}
+    const session =
+      kind !== 'shell' && thread ? { sessionId: kind === 'codex' ? thread : `${thread}-${number}` } : {}
     const id = handles.idFor('s', { kind: 'session', ...tab, ...agent, ...session, ...tty })
     return { id, kind, state: 'open', ...tab }
   }
