@@ -236,8 +236,8 @@ export function createIsland(deps: IslandDeps) {
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
     noteAsk: answerKeyboard.noteAsk,
-    /** Whether nothing is on show that the user may want to read or act on. */
-    isEmpty,
+    /** Whether nothing is on show that the user may want to read or act on. The closed island's one line counts too. */
+    isEmpty: () => isEmpty() && !model.content.sessionPeek,
     /** Whether the island shows that Jarn listens. */
     showsListening: () => model.content.listening === true,
     hasKeyboard,

@@ -110,6 +110,7 @@ it('lets a question come up that has waited for an answer, when a notice takes t
 it.each<[string, IslandState, boolean]>([
   ['nothing', {}, false],
   ['an answer', { answer: 'Built.' }, true],
+  ['the line about a task that has just ended', { sessionPeek: 'A background task finished.' }, true],
   ['a permission card', { permission: { missing: [] } as unknown as IslandState['permission'] }, true],
 ])('is hidden if it is empty, also under the pointer: with %s on it', async (_name, patch, stays) => {
   const { shown, character } = islandForTests()

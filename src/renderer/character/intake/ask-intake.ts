@@ -108,7 +108,8 @@ export class AskIntake {
   /** For typed words that get no answer: the island has cleared the last one for them, and shows that Jarn thinks. */
   #endWithoutAnswer(): void {
     const { questions, session, task } = this.#deps.controller
-    this.#show({ thinking: false })
+    // The page has dropped the last peek, because the user has opened the island since. One that comes up from now on stays.
+    this.#show({ thinking: false, sessionPeek: null })
     if (task.getState().active || questions.isUp) return
     session.endGuideSession()
     // The field of the panel that is left looks ready, but the user's app has the keyboard.

@@ -294,10 +294,10 @@ it.each([
   page.answer('Lima.')
   await page.end({ mode: 'answer' })
   page.voice.lines.at(-1)!.session.speaking = isReadOut
-  // The island has cleared the answer, and shows that Jarn thinks.
-  void window.jarn.islandUpdate({ answer: '', thinking: true })
+  // The island has cleared the answer, and shows that Jarn thinks. The user has opened it at the line about a task.
+  void window.jarn.islandUpdate({ answer: '', thinking: true, sessionPeek: 'A background task finished.' })
   await page.ask(words)
-  expect(page.island()).toMatchObject({ active: false, thinking: false, answer: '' })
+  expect(page.island()).toMatchObject({ active: false, thinking: false, answer: '', sessionPeek: null })
   expect(page.main.calls(island, 'jarn:guide:end')).toHaveLength(1)
   await page.wait(3000)
   expect(page.main.calls(island, 'jarn:island:hide')).toEqual([[{ unlessTyping: true, ifEmpty: true }]])
