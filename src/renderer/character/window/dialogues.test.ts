@@ -737,6 +737,43 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { told: ['No'] },
   ],
   [
+    'the end of the timer, and then the question, which is up again',
+    [withVoice, closesIsland, asksAloud(DRAFTS), hearsNotice, says('thanks'), says('okay'), says('okay')],
+    { told: ['okay'] },
+  ],
+  [
+    'only the end of the timer, also after a "thanks"',
+    [withVoice, closesIsland, asksAloud(DRAFTS), hearsNotice, says('thanks'), says('okay')],
+    {},
+  ],
+  [
+    'the end of the timer, and then the command, which is up again',
+    [
+      withVoice,
+      publishes,
+      asksAloud(PUBLISHES.question),
+      hearsNotice,
+      saysToQuestion('thanks'),
+      saysToQuestion('okay'),
+      saysToQuestion('okay'),
+    ],
+    { told: ['Yes'] },
+  ],
+  [
+    'the command that came back after the end of the timer, once an answer had closed',
+    [
+      withVoice,
+      publishes,
+      asksAloud(PUBLISHES.question),
+      hearsNotice,
+      PERU,
+      answers('Lima.'),
+      closesAnswer,
+      saysToQuestion('okay'),
+    ],
+    { asks: [PERU], told: ['Yes'] },
+  ],
+  [
     'the question that was read out after the end of the timer',
     [withVoice, closesIsland, hearsNotice, asksAloud(DRAFTS), says('okay')],
     { told: ['okay'] },

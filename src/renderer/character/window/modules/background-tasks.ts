@@ -270,10 +270,21 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   }
 
   /** The island has cleared the card for what was typed below it. */
-  function keepCard(): void {
+  function keepCard(words = ''): void {
     controller.island.islandUpdate({ transcript: '', thinking: false })
     const asking = shownAsking()
-    if (asking) delivery.showTaskCard(asking)
+    if (!asking) return
+    delivery.showTaskCard(asking)
+    noteShownAgain(asking, words)
+  }
+
+  /**
+   * The next "okay" answers the question, which is up again after the user's `words`. Only after a remark such as "thanks", it
+   * may still be meant for what Jarn has said since the task asked.
+   */
+  function noteShownAgain({ id }: BackgroundTask, words: string): void {
+    const isRemark = isClosing(words, false) && plainReply(words) !== 'yes'
+    if (id === returnedTo && !isRemark) returnedTo = undefined
   }
 
   /** `line` is what the user is told then, when `act` returns no text itself, and `failure` stands for its error. */
@@ -544,7 +555,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
     if (questions.isUp) return false
     const leaveOpen = () => {
-      keepCard()
+      keepCard(text)
       return true
     }
     // "Great" and "thanks" ask for nothing that would take the place of the card.
@@ -621,7 +632,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const card = { ...open, choices: [yes, no], also: alsoMeant, spoken: '', onExpired }
     askUser(card, (choice, reply, source) => {
       // The question was up all the time, but the voice has said something else since.
-      if (source === 'voice' && isToLaterLine(reply, asking) && askAgain(asking)) return Promise.resolve(null)
+      if (source === 'voice' && isToLaterLine(reply, asking) && askAgain(asking, reply))
+        return Promise.resolve(null)
       const signedIn = tasks.find((each) => isWaiting(each) && saysSignedIn(reply, each))
       const other = signedIn ?? others.get(choice)
       openCommand = other && { asking, isCovered: true }
@@ -632,7 +644,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         return attempt(() => passOn(asking, toldTask(asking, choice, reply)), { about: asking })
       openCommand = { asking, isCovered: true }
       // "Great" and "thanks" ask for nothing that would take the place of the card.
-      if (isClosing(reply, false) && askAgain()) return Promise.resolve(null)
+      if (isClosing(reply, false) && askAgain(asking, reply)) return Promise.resolve(null)
       if (takesAskBack(reply)) openCommand = undefined
       return null
     })
@@ -640,10 +652,12 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return true
   }
 
-  /** Shows the card about a command again, once the answer that took its place has closed. */
-  function askAgain(command = openCommand?.isCovered ? openCommand.asking : undefined): boolean {
+  /** Shows the card about a command again: after the user's `words`, or once the answer that took its place has closed. */
+  function askAgain(command = openCommand?.isCovered ? openCommand.asking : undefined, words = ''): boolean {
     const asking = command && stillAsking(command)
-    return asking !== undefined && askAboutCommand(asking)
+    if (!asking || !askAboutCommand(asking)) return false
+    noteShownAgain(asking, words)
+    return true
   }
 
   /** Shows the question that has waited longest. */
