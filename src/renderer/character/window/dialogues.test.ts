@@ -760,6 +760,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { told: ['Yes'] },
   ],
   [
+    'the end of the timer, and not the command that is up, though nobody has read it out',
+    [withVoice, publishes, hearsNotice, saysToQuestion('okay')],
+    {},
+  ],
+  [
     'the command that came back after the end of the timer, once an answer had closed',
     [
       withVoice,

@@ -144,10 +144,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   /** The task whose card about a command the user has neither answered nor closed, and whether an ask took its place. */
   let openCommand: { asking: BackgroundTask; isCovered: boolean } | undefined
   /**
-   * The task whose question counts as the last one again, after Jarn has told what came of an answer to another or has said
+   * The tasks whose questions count as the last ones again, after Jarn has told what came of an answer to another or has said
    * something else, such as the end of a timer.
    */
-  let returnedTo: string | undefined
+  const returnedTo = new Set<string>()
   /** The tasks whose questions the user has neither answered nor closed, by their ids. */
   const openCards = new Map<string, BackgroundTask>()
   /** Where the user was when the running ask began. */
@@ -206,7 +206,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function noteQuestion({ id, status, question }: BackgroundTask): void {
     if (status !== 'waiting_for_input' || !question) return
     known.set(id, question)
-    returnedTo = undefined
+    returnedTo.clear()
     recent.recordJarnTurn(question, 'question', { kind: 'task', id })
   }
 
@@ -238,7 +238,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     { line, spoken = line, ok = true, task: shown, about: named = shown, title }: Told,
     run?: number,
   ) {
-    returnedTo = undefined
+    returnedTo.clear()
     const about = named && ({ kind: 'task', id: named.id } as const)
     if (named?.question) known.set(named.id, named.question)
     if (run !== undefined && !task.stale(run)) {
@@ -284,7 +284,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
    */
   function noteShownAgain({ id }: BackgroundTask, words: string): void {
     const isRemark = isClosing(words, false) && plainReply(words) !== 'yes'
-    if (id === returnedTo && !isRemark) returnedTo = undefined
+    if (!isRemark) returnedTo.delete(id)
   }
 
   /** `line` is what the user is told then, when `act` returns no text itself, and `failure` stands for its error. */
@@ -549,7 +549,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /** Whether words such as "okay" are meant for what Jarn has said since the task asked. A "no, thanks" answers a question. */
   const isToLaterLine = (words: string, { id }: BackgroundTask) =>
-    id === returnedTo && isClosing(words, false) && plainReply(words) !== 'no'
+    returnedTo.has(id) && isClosing(words, false) && plainReply(words) !== 'no'
 
   /** Takes words as the answer to the question that a task has asked. */
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
@@ -575,7 +575,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         const next = about !== asking && isLast && stillAsking(asking)
         if (!next) return
         noteQuestion(next)
-        returnedTo = next.id
+        returnedTo.add(next.id)
       })
       return true
     }
@@ -741,7 +741,11 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     delivery.onOutcomeSpoken((spoken) => {
       const about = tasks.find(({ id }) => operationId('background', id) === spoken)
       if (about?.status === 'waiting_for_input') noteQuestion(about)
-      else returnedTo = spokenOf('')?.id
+      else {
+        returnedTo.clear()
+        // The card about a command may be up though nobody has read it out.
+        for (const each of [spokenOf(''), openCommand?.asking]) if (each) returnedTo.add(each.id)
+      }
     }),
     controller.askClaims.register('background-tasks', {
       besideTask(ask, source) {
