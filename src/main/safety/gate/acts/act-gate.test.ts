@@ -544,6 +544,12 @@ describe('a mail on a page whose title names nobody', () => {
     expect(await press()).toMatchObject({ question: expect.stringContaining('"I am ill"') })
   })
 
+  it('shows no address as the text of a page without a field', async () => {
+    const rows = [row('textfield', 'Address', 'post.example/party'), send]
+    const { press } = setUp({ destination: undefined }, { readWindowRows: async () => rows })
+    expect(await press()).toMatchObject({ question: expect.not.stringContaining('party') })
+  })
+
   it('refuses a message in the chat of another person beside a mail to him', async () => {
     const rows = [line('To', ''), subject(), body(), send, ...chat]
     const press = { role: 'AXButton', label: 'Send', identifier: chat[2]!.target!.id }

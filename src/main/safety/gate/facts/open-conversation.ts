@@ -41,7 +41,11 @@ export function recipientsBeside(
 
 /** `recipients` is there when the window has fields for them, as a mail has. */
 function readConversation(rows: readonly Row[], windowTitle: string) {
-  const fields = rows.filter(isTextField).sort((one, other) => other.bbox.y - one.bbox.y)
+  const hasPage = rows.some(({ target }) => target?.document)
+  const isBar = ({ label, target }: Row) => hasPage && isAddressLabel(label) && !target?.document
+  const fields = rows
+    .filter((row) => isTextField(row) && !isBar(row))
+    .sort((one, other) => other.bbox.y - one.bbox.y)
   const toFields = fields.filter(isRecipientField)
   const recipients = toFields.length > 0 ? toFields.flatMap(({ value }) => value || []) : undefined
   const [composer] = fields
