@@ -204,6 +204,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   return {
     manager,
     own,
+    takeHandedDraft: updates.takeHandedDraft,
     /** Whether an update must wait. */
     backgroundBusy: () =>
       manager

@@ -71,9 +71,9 @@ function setUp() {
     taskResultPlanUpdate: ({ id }) => (id === 'plain' ? null : `result ${id}`),
     draftFile: 'draft.md',
     delegateFollowup: (_deliver, draft) => (draft ? `paste ${draft}` : null),
-    markDelivered(id) {
+    markDelivered(id, isDelivered) {
       // The manager emits every change of a task, including this one, with copies.
-      onChange(listed.map((task) => (task.id === id ? { ...task, delivered: true } : task)))
+      onChange(listed.map((task) => (task.id === id ? { ...task, delivered: isDelivered } : task)))
     },
   })
   const onChange = (tasks: BackgroundTask[]) => {
@@ -141,6 +141,24 @@ it.each([
   Object.assign(state, free)
   vi.advanceTimersByTime(2000)
   expect(asks).toEqual(['paste /tasks/t/draft.md'])
+})
+
+it('hands a draft that was taken back over again, once the user has paused', () => {
+  const { hooks, state, asks, delivered } = setUp()
+  const ask = 'paste /tasks/t/draft.md'
+  hooks.onChange([draft('t')])
+  expect(hooks.takeHandedDraft('paste it')).toBeUndefined()
+  const handed = hooks.takeHandedDraft(ask)
+  expect(hooks.takeHandedDraft(ask)).toBeUndefined()
+  state.idle.idleMs = 0
+  handed?.takeBack()
+  expect(delivered.at(-1)).toBe('false')
+  vi.advanceTimersByTime(60_000)
+  expect(asks).toEqual([ask])
+  state.idle.idleMs = 60_000
+  vi.advanceTimersByTime(60_000)
+  expect(asks).toEqual([ask, ask])
+  expect(vi.getTimerCount()).toBe(0)
 })
 
 it('pastes a finished draft at once when the time since the last input is not known', () => {

@@ -13,6 +13,13 @@ const LOOK_AGAIN_MS = 2000
 
 type RootOf = (path: string) => string
 
+/** A finished draft whose ask the page has been given. */
+export interface HandedDraft {
+  at: number
+  /** Lets the draft wait again. */
+  takeBack(): void
+}
+
 interface Plans<Update> {
   /** Returns the plans that changed. */
   update(updates: Update[]): readonly unknown[]
@@ -51,7 +58,7 @@ export interface TaskUpdatesDeps<Update> {
   /** The ask that pastes a finished draft into the user's application, or null. */
   delegateFollowup(deliver: BackgroundTask['deliver'], draftPath: string | undefined): string | null
   /** Keeps the mark with the task, so that no draft is ever pasted twice. */
-  markDelivered(id: string): void
+  markDelivered(id: string, isDelivered: boolean): void
 }
 
 /** Creates the task manager's two hooks, which notify the rest of Jarn. */
@@ -61,6 +68,8 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
   let recorded = new Set<string>()
   /** Set while a draft waits. */
   let nextLook: NodeJS.Timeout | undefined
+  /** The draft that was handed over last, until its ask begins. */
+  let handed: { id: string; ask: string; at: number } | undefined
   const rootOf: RootOf = (path) => deps.projectRootOf(path) || path
 
   function recordResults(tasks: readonly BackgroundTask[]): void {
@@ -92,7 +101,7 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
     const undelivered = tasks.filter(awaitsPaste)
     const withoutDraft = undelivered.find((task) => !followUpOf(task))
     if (withoutDraft) {
-      deps.markDelivered(withoutDraft.id)
+      deps.markDelivered(withoutDraft.id, true)
       return true
     }
     const [task] = undelivered
@@ -104,8 +113,10 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
       deliverDrafts()
     }, LOOK_AGAIN_MS).unref()
     if (deps.isGuideActive() || deps.isLocked() || !isLeftAlone()) return false
-    deps.markDelivered(task.id)
-    emitDomainEvent(deps.getCharacterWindow(), IPC_DOMAIN.island, 'guide:ask', followUpOf(task)!)
+    const ask = followUpOf(task)!
+    deps.markDelivered(task.id, true)
+    handed = { id: task.id, ask, at: Date.now() }
+    emitDomainEvent(deps.getCharacterWindow(), IPC_DOMAIN.island, 'guide:ask', ask)
     return true
   }
 
@@ -115,6 +126,14 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
   return {
     /** Call it when a page begins to take asks. */
     deliverDrafts,
+
+    /** Returns the draft that this ask is to paste, and only once: the user may give the same ask later. */
+    takeHandedDraft(said: string): HandedDraft | undefined {
+      if (said !== handed?.ask) return undefined
+      const { id, at } = handed
+      handed = undefined
+      return { at, takeBack: () => deps.markDelivered(id, false) }
+    },
 
     onReport(task: BackgroundTask, file: string): void {
       const plans = deps.getPlans()

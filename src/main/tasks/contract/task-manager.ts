@@ -39,8 +39,8 @@ export interface BackgroundTaskManager {
   erase(which?: { workers?: readonly string[]; isHistory?: boolean }): Promise<void>
   /** Deletes all runs of a scheduled job with their reports. One that still runs is canceled, and goes once it has ended. */
   eraseJob(jobId: string): Promise<void>
-  /** Records that the finished draft was handed on, so that no later start does it again. */
-  markDelivered(id: string): void
+  /** Records whether the finished draft was handed on, so that no later start does it again. */
+  markDelivered(id: string, isDelivered: boolean): void
   /** Goes on after the sign-in window closed. */
   resumeAfterSignIn(id: string, note: string): Promise<boolean>
   /** The live pictures of the page that the task works in. */

@@ -506,10 +506,10 @@ export function createTaskManager(deps: TaskManagerDeps) {
       await eraseTasks(ended!)
     },
 
-    markDelivered(id) {
+    markDelivered(id, isDelivered) {
       const task = records.get(id)
       if (!task) return
-      task.delivered = true
+      task.delivered = isDelivered
       changed(task)
     },
 
