@@ -146,7 +146,7 @@ const planOf = (
   json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: steps.map(wireStep), next }),
 })
 
-it('reads what it was given, and pastes the result into Notes once, after a restart and once the user has stopped writing', async () => {
+it('reads what it was given, and pastes the result into Notes once, after a restart and once the user writes no more', async () => {
   const brief =
     'Read .jarn-sources/rome.md, then look at https://harbour-ferries.com, then write # Rome in May to jarn-draft.md, then ask Shall I finish?'
   const sources = ['~/Documents/rome.md', 'https://harbour-ferries.com/']
@@ -169,12 +169,15 @@ it('reads what it was given, and pastes the result into Notes once, after a rest
 
   await jarn.quit()
   await jarn.start()
+  const opensNotes = planOf(
+    'continue',
+    { id: 'draft', tool: 'files', action: 'read', target: draft },
+    { id: 'notes', tool: 'open', target: 'Notes' },
+  )
+  const writesAgain = Promise.withResolvers<void>()
   jarn.model.queue(
-    planOf(
-      'continue',
-      { id: 'draft', tool: 'files', action: 'read', target: draft },
-      { id: 'notes', tool: 'open', target: 'Notes' },
-    ),
+    { ...opensNotes, holdUntil: writesAgain.promise },
+    opensNotes,
     planOf('continue', {
       id: 'paste',
       tool: 'computer',
@@ -206,9 +209,19 @@ it('reads what it was given, and pastes the result into Notes once, after a rest
     await writeWord()
     expect(await shown()).toContain(line)
   })
-  for (let words = 0; words < 5; words++) await writeWord()
-  expect(await jarn.onScreen(`document.querySelector('[data-app=Chat] input').value`)).toBe(message)
-  expect([await notes(), (await task())!.delivered]).toEqual(['', undefined])
+  const writeOn = async () => {
+    for (let words = 0; words < 5; words++) await writeWord()
+    expect(await jarn.onScreen(`document.querySelector('[data-app=Chat] input').value`)).toBe(message)
+    expect(await notes()).toBe('')
+    expect((await task())!.delivered).not.toBe(true)
+  }
+  await writeOn()
+
+  const isPlanned = () => jarn.model.requests('plan').some(({ ask }) => ask.startsWith('Paste the finished'))
+  await soon(isPlanned, LEFT_ALONE_MS).toBe(true)
+  await writeWord()
+  writesAgain.resolve()
+  await writeOn()
 
   await soon(notes, LEFT_ALONE_MS).toContain('# Rome in May')
   await soon(jarn.island).toContain('It is in Notes.')

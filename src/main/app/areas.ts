@@ -611,6 +611,7 @@ export function installAreas(deps: AreasDeps) {
     isCrewApplied: (id) => crews.list().find((crew) => crew.id === id)?.changes?.state === 'applied',
     cancelTask: (id) => backgroundTasks.manager.cancel(id),
     answerTask: (...answer) => backgroundTasks.manager.answer(...answer),
+    takeHandedDraft: (said) => backgroundTasks.takeHandedDraft(said),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),
     jobs: () => jobs.store.list(),

@@ -35,6 +35,7 @@ import type { Verdicts } from '../../safety/verdicts/install.ts'
 import type { Storage } from '../../storage/install.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
+import type { Tasks } from '../../tasks/install.ts'
 import type { World } from '../../world/install.ts'
 import type { ComputerAct } from '../computer-use/executor/computer-act.ts'
 import type { SituationSources } from '../situation/live/sources.ts'
@@ -115,6 +116,7 @@ export interface AgentDeps {
   isCrewApplied: WorkChangesDeps['isCrewApplied']
   cancelTask: BackgroundTaskManager['cancel']
   answerTask: BackgroundTaskManager['answer']
+  takeHandedDraft: Tasks['takeHandedDraft']
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
   jobs: JobStore['list']

@@ -4,6 +4,7 @@ import type { ActionLog } from '../loop/action-log/action-log.ts'
 import type { AgentDeps } from './agent-deps.ts'
 import type { AskHook } from './base/deps.ts'
 import { deniedAskHook } from './live/denied-ask.ts'
+import { draftAskHook } from './live/draft-ask.ts'
 import { firstUsesHook } from './live/first-uses.ts'
 import type { AskFootprints } from './live/footprints.ts'
 import type { LiveServices } from './live/live-services.ts'
@@ -33,6 +34,7 @@ type HookAreas = Pick<
   | 'browsers'
   | 'verdicts'
   | 'watchCommand'
+  | 'takeHandedDraft'
 >
 
 interface HookParts {
@@ -48,6 +50,8 @@ interface HookParts {
   computerHook: AskHook
   opener: Opener
   stopActive(): void
+  /** Stops an ask for what the user does now. Returns whether it was running. */
+  leaveToUser(askId: string): boolean
 }
 
 /**
@@ -92,6 +96,11 @@ export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
     { beforeAsk: input.rearmSynthInput },
     // Above the first hook that waits, so that the screen is recorded as it was at the ask.
     { beforeAsk: perception.recordAsk },
+    draftAskHook({
+      userIdle: perception.userIdle,
+      takeHandedDraft: areas.takeHandedDraft,
+      leaveToUser: parts.leaveToUser,
+    }),
     { beforeAsk: ({ ask_id }) => footprints.begin(ask_id) },
     // Above the attachments, which are noted in the ask's outflow.
     {

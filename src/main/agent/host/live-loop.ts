@@ -164,6 +164,7 @@ export function createLiveLoop(areas: AgentDeps) {
       computerHook: computer.hook,
       opener,
       stopActive: () => host.stopActive(),
+      leaveToUser: (askId) => host.stop(askId, 'user_new_ask'),
     }),
     loop: {
       now: Date.now,

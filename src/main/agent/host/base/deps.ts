@@ -21,6 +21,8 @@ export interface FinishedAsk {
 export interface AskHook {
   /** Awaited before the Situation is built, so it must be quick. */
   beforeAsk?(request: LoopRequest): unknown
+  /** Called once, before the ask first does more than read or answer. It may still be stopped then. */
+  beforeActing?(askId: string): void
   /** Called for every entry of the action log. */
   onEntry?(entry: ActionLogEntry): void
   /** Runs in the background, after the reply. The hooks run one after the other. */

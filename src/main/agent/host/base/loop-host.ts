@@ -67,11 +67,14 @@ export function createLoopHost(deps: HostDeps) {
     running.add(ask)
     handles.beginAsk(paused !== undefined)
     // A follow-up that acts replaces the paused ask. Its own cards would otherwise queue behind the old one.
-    const replacePaused = () => paused && running.has(paused) && halt(paused, 'user_new_ask')
+    function onModifying(): void {
+      if (paused && running.has(paused)) halt(paused, 'user_new_ask')
+      callHooks(hooks, (hook) => hook.beforeActing?.(ask.id))
+    }
     try {
       const input = { ...request, signal, stopCause: () => ask.cause }
       // The user may be correcting a stopped ask, so the planner must know what that one did last.
-      const finished = await runAsk(deps, input, replacePaused, stoppedEnded)
+      const finished = await runAsk(deps, input, onModifying, stoppedEnded)
       setImmediate(() => {
         void awaitHooks(hooks, (hook) => hook.afterAsk?.({ ...finished, request, signal: afterSignal }))
       })
