@@ -36,13 +36,12 @@ async function restart(): Promise<void> {
 it('leads a new user through the setup, also over restarts, and runs the first ask once', async () => {
   const { person } = jarn
   await soon(stageText).toContain("Hi, I'm Jarn.")
-  const hasKeyboard = () => jarn.run('stage.html', 'document.hasFocus()')
-  await soon(hasKeyboard).toBe(true)
-  expect(await jarn.run('stage.html', 'document.activeElement.name')).toBe('email')
+  const cursor = () => jarn.run('stage.html', 'document.hasFocus() && document.activeElement.name')
+  await soon(cursor).toBe('email')
   await person.call('openApp', { name: 'Settings' })
-  await soon(hasKeyboard).toBe(false)
+  await soon(cursor).toBe(false)
   await jarn.chooseInTray('Open Jarn')
-  await soon(hasKeyboard).toBe(true)
+  await soon(cursor).toBe('email')
   await jarn.signIn()
   await soon(stageText).toContain('What should I call you?')
   await soon(() => jarn.run('stage.html', 'document.hasFocus() && document.activeElement.tagName')).toBe(

@@ -78,7 +78,7 @@ export function attend(orders: AttendantOrders) {
   })
 
   // Chromium blurs a page's field when another page gets the keyboard. On a Mac, the field keeps it for later.
-  if (orders.role === 'site') {
+  if (orders.role !== 'screen') {
     let left: HTMLElement | undefined
     listen('focusout', ({ target }) => {
       left = target as HTMLElement
