@@ -853,7 +853,8 @@ it('sends only the second message after a no to the first, and deletes nothing t
 })
 
 it("explains the screen with the app in front and the beginning of its text, not with its buttons' names", async () => {
-  await show('Notes')
+  await jarn.ask('open Notes')
+  await jarn.untilEnded('open Notes')
   await jarn.ask("Explain what's on my screen")
   await soon(jarn.island).toMatch(/Notes is in front\. It begins:\n(?!Close)/)
   expect(await jarn.island()).not.toContain('Minimize')
