@@ -1085,6 +1085,14 @@ test.each<[string, Partial<FocusedField>, KeysAction[], Partial<KeysRunOptions>,
   },
 )
 
+test('replaces the number in a field of a page', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  screen.field = { role: 'AXIncrementor', label: 'Lamps', value: '1', editable: true }
+  Object.assign(deps, { elements: async () => [inPage('stepper', 'Lamps', 1)] })
+  await run([{ focus: { label_has: 'Lamps' } }, { type: '3' }])
+  expect(inputs).toContain('cmd+a')
+})
+
 test('keeps what a pressed button has put into a field', async () => {
   const { run, deps, screen, inputs } = setUp({ effect: 'change' })
   screen.field = { ...TOWN, label: '', value: '@Mara ' }

@@ -178,7 +178,8 @@ export async function pressElement(
     else if (presses && effect === 'change') expect = await toggleChange(run, element)
   }
   // After a press of a button, the field that has the focus may hold what the press has put there.
-  run.aimedAt = !sent.halt && isField(element) ? element : undefined
+  const takesText = isField(element) || element.tag === 'stepper'
+  run.aimedAt = !sent.halt && takesText ? element : undefined
   const label = presses && !control?.in_field && !sent.halt && element.label
   return { detail: `${element.tag} ${name}`, ...sent, ...presentFields({ expect, pressed: label }) }
 }
