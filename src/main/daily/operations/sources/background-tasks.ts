@@ -16,6 +16,8 @@ export interface ReportedTask extends SpokenTask {
   /** It goes on with an ask, and its goal also tells the worker what that ask had done. */
   handoff?: object
   window?: object
+  /** "delegate" for work that the planner has handed over: its title is the goal of a longer brief. */
+  trigger?: string
   /** When the user removed the ended task from the list. */
   dismissedAt?: string
 }
@@ -50,7 +52,7 @@ function spokenLine(task: ReportedTask): string {
 const NEEDS_REVIEW: readonly TaskStanding[] = ['unapplied', 'partly done']
 
 function backgroundTaskUpdate(task: ReportedTask): OperationReport {
-  const isTitled = task.job || task.handoff || task.window
+  const isTitled = task.job || task.handoff || task.window || task.trigger === 'delegate'
   const standing = taskStanding(task)
   // Neither state is news, and both end a question that the task had.
   const status = task.status === 'queued' || task.status === 'paused' ? 'running' : task.status

@@ -42,13 +42,21 @@ describe('background tasks', () => {
     expect(spoken()).toEqual(line ? [line] : [])
   })
 
-  it('names an ask that went on in the background by its title', () => {
+  it.each([
+    ['an ask that went on in the background', 'Fix it', 'Fix it\n\nWhat I learned', { window: {} }],
+    [
+      'work with a longer brief',
+      'Say how much I spent on trains',
+      'Say how much I spent on trains in December 2026. Change no file.',
+      { trigger: 'delegate' },
+    ],
+  ])('names %s by its title', (_, title, goal, more) => {
     const { hub } = setUp()
     const report = backgroundTaskOperations(hub)
-    const handed = { ...task, title: 'Fix it', goal: 'Fix it\n\nWhat I learned', window: {} }
+    const handed = { ...task, title, goal, ...more }
     report([handed])
     report([{ ...handed, status: 'completed' }])
-    expect(hub.snapshot().outcomes.map(({ title }) => title)).toEqual(['Fix it'])
+    expect(hub.snapshot().outcomes.map((outcome) => outcome.title)).toEqual([title])
   })
 
   it('marks work that has ended, but is not done', () => {
