@@ -45,6 +45,10 @@ export function createPractice(files: Files = {}, onGit = (_args: readonly strin
         theirGit('commit', '-q', '-m', message)
         theirGit('push', '-q')
       },
+      takeBackLast() {
+        theirGit('reset', '-q', '--hard', 'HEAD^')
+        theirGit('push', '-q', '--force')
+      },
     }
   }
   return { home, root, git, doctor, commit, createColleague }

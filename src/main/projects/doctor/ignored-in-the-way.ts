@@ -12,11 +12,23 @@ const LIST_MAX_BYTES = 256 * 1024 * 1024
 type Kind = 'folder' | 'file' | 'none'
 
 /**
+ * Whether the upstream branch has lost commits that the user's branch still has. A rebase leaves those out, by the fork
+ * point.
+ */
+async function isTakenBack(git: DoctorGit, root: string): Promise<boolean> {
+  // Git fails where it finds no fork point.
+  const forkPoint = await git.read(root, ['merge-base', '--fork-point', '@{upstream}', 'HEAD'])
+  return forkPoint !== '' && forkPoint !== (await git.run(root, ['rev-parse', '@{upstream}']))
+}
+
+/**
  * Lists the ignored folders that have a file's place in the join with the upstream branch, and the ignored files that
  * have a folder's. Git would delete them, and they could not be put back. A folder ends with a slash.
  */
 export async function ignoredInTheWay(git: DoctorGit, root: string): Promise<string[]> {
-  const incoming = await git.run(root, ['rev-list', '--max-count=1', 'HEAD..@{upstream}'])
+  const incoming =
+    (await git.run(root, ['rev-list', '--max-count=1', 'HEAD..@{upstream}'])) ||
+    (await isTakenBack(git, root))
   const changes = await Promise.all([
     // Without new commits, git leaves the user's own as they are.
     incoming && git.run(root, ['diff', ...RAW, 'HEAD', '@{upstream}', '--']),

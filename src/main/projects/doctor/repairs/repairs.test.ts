@@ -612,6 +612,19 @@ it("needs no ignored folder's place when there is nothing to pull", async () => 
   expect(readFileSync(join(root, 'data/a'), 'utf8')).toBe('mine')
 })
 
+it('deletes no ignored folder when the remote has taken back the removal of a file of its name', async () => {
+  const { home, root, doctor, createColleague } = createPractice({ '.gitignore': 'data/\n', data: '1' })
+  const { push, takeBackLast } = createColleague()
+  rmSync(join(home, 'colleague/data'))
+  push('Remove the data', {})
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ ok: true })
+  writeFiles(root, { 'data/orders.csv': 'mine' })
+  takeBackLast()
+  const { ok, message } = await doctor.runGitRepair('pull-rebase', root)
+  expect([ok, message]).toEqual([false, expect.stringContaining('needs the place of the folder data,')])
+  expect(readFileSync(join(root, 'data/orders.csv'), 'utf8')).toBe('mine')
+})
+
 it('backs out of a merge, and refuses what does not fit the state', async () => {
   const { home, root, git, doctor, commit } = createPractice({ 'a.txt': 'a' })
   git('switch', '-q', '-c', 'other')
