@@ -27,12 +27,18 @@ it.each<[string, ThreadStep[], number, Partial<ThreadEntry>?]>([
   ['Cancel', [quit, skipped], 0],
 ])('after "%s" and the steps %j calls the planner %i times', async (said, steps, calls, more) => {
   const closing = { takeReply: () => [{ app: 'Notes', mode: 'quit' as const }] }
-  const ask = startScriptedAsk([answerPlan('Opened it.')], {
-    request: { said, follows: 'second' },
+  for (const thread of [
     // Another app asked after the first one, so the ask itself is two replies back.
-    situation: { thread: [entry('first', steps, more), entry('second', [quit], { follows: 'first' })] },
-    fastStarts: [saveReplyStart(closing)],
-  })
-  expect((await ask.finish()).status).toBe('done')
-  expect(ask.requests).toHaveLength(calls)
+    [entry('first', steps, more), entry('second', [quit], { follows: 'first' })],
+    // The ask began with a question back.
+    [entry('first', []), entry('second', steps, { ...more, follows: 'first' })],
+  ]) {
+    const ask = startScriptedAsk([answerPlan('Opened it.')], {
+      request: { said, follows: 'second' },
+      situation: { thread },
+      fastStarts: [saveReplyStart(closing)],
+    })
+    expect((await ask.finish()).status).toBe('done')
+    expect(ask.requests).toHaveLength(calls)
+  }
 })

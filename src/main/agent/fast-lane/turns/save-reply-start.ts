@@ -27,13 +27,13 @@ export const saveReplyStart =
         effect: 'change',
       }),
     )
-    const [first] = followedAsks(input.follows, situation.thread)
+    const followed = followedAsks(input.follows, situation.thread)
     const isCancelled = saveChoiceOf(input.said) === 'cancel'
     const wire = wirePlan({
       reading: 'the answer about unsaved changes',
       interpretation: emptyInterpretation('do', 'result'),
       steps,
-      next: first && wasCutShort(first) && !isCancelled ? 'continue' : 'done',
+      next: followed.some(wasCutShort) && !isCancelled ? 'continue' : 'done',
     })
     const run = planShortcut(ask, wire, state.turnsUsed, { lane: 'save_reply', ms: 0 })
     if (run) state.turnsUsed++
