@@ -161,10 +161,12 @@ it.each([
   ['stop the task', ['hotels']],
   ['stop that', ['hotels']],
   ['stop everything', ['hotels', 'rome']],
+  ['stop working on rome', ['rome']],
   ['cancel the flight to rome', undefined],
+  ['stop the music', undefined],
 ])('takes "%s" for %j while a finished text still waits to be pasted', (ask, stopped) => {
   const deliver = { kind: 'app', app: 'Notes', display: 'Notes' } as const
-  const text = taskOf('rome', { title: 'Write a text on Rome', status: 'completed', deliver })
+  const text = taskOf('rome', { title: 'Music history of Rome', status: 'completed', deliver })
   expect(taskTalkOf(ask, [HOTELS, text])?.tasks.map(({ id }) => id)).toEqual(stopped)
 })
 

@@ -76,14 +76,14 @@ export function tasksCalled(said: string, tasks: readonly BackgroundTask[]): Bac
   return words.length > 0 ? tasks.filter((task) => isCalled(task, words)) : []
 }
 
+const saysWork = (command: string): boolean => TASK_WORD_RE.test(command) || /\bworking on\b/i.test(command)
+
 /**
  * Whether the words can only mean the work on something: "cancel the hotel" is about a booking, but not "cancel the hotel
  * research" or "stop working on the hotel".
  */
 const meansWork = (command: string, { title }: BackgroundTask): boolean =>
-  TASK_WORD_RE.test(command) ||
-  /\bworking on\b/i.test(command) ||
-  nameWords(command).includes(nameWords(title)[0] ?? '')
+  saysWork(command) || nameWords(command).includes(nameWords(title)[0] ?? '')
 
 const isPronoun = (said: string) => !said || PRONOUN_RE.test(said)
 
@@ -113,9 +113,13 @@ function tasksMeant(
 
 const SEVERAL_RE = /\b(?:all|both|every|everything|tasks|jobs|agents|workers|jarns|things)\b/i
 
-/** Also a result that still waits to be pasted can be stopped, if no open task is meant. A bare "it" may mean anything else. */
+/**
+ * Also a result that still waits to be pasted can be stopped, if no open task is meant and the command speaks of work. "Stop
+ * the music" is not about a finished text on music, and a bare "it" may mean anything else.
+ */
 function tasksToStop(match: RegExpExecArray, said: string, tasks: BackgroundTask[], open: BackgroundTask[]) {
   if (isPronoun(said) || (open.length > 0 && !SEVERAL_RE.test(said))) return open
+  if (!saysWork(match[0]) && !EVERYTHING_RE.test(said)) return open
   return [...open, ...tasksMeant(match, 'stop', tasks, undefined, tasks.filter(awaitsPaste))]
 }
 
