@@ -164,7 +164,10 @@ it.each([
   'with the action %s and the name "%s", changes the job that is called so',
   async (action, target, input, command) => {
     const holdUnordered = vi.fn(async () => undefined)
-    const changed = run(input, { action, target, holdUnordered })
+    const deliver = { kind: 'app', app: 'Notes', display: 'Notes' }
+    const draft = { title: `${target} in short`, projectName: '', status: 'completed', deliver }
+    const tasks = [draft as unknown as BackgroundTask]
+    const changed = run(input, { action, target, holdUnordered, tasks })
     expect(await changed.receipt).toMatchObject({ ok: true, data: { report: 'Deleted it.' } })
     expect(changed.commandJobs).toHaveBeenCalledExactlyOnceWith(command)
     expect(holdUnordered).toHaveBeenCalledExactlyOnceWith({

@@ -26,7 +26,7 @@ import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-cont
 import { otherRepository } from '../../targets/other-repository.ts'
 import { homeOf } from '../files/paths/home.ts'
 import { createPlannedJobs, type PlannedJobsDeps } from './planned-jobs.ts'
-import { openWorkCalled, workStatus, workToStop } from './running-work.ts'
+import { openWorkCalled, unpastedWorkCalled, workStatus } from './running-work.ts'
 import { createWorkChanges, type WorkAction, type WorkChangesDeps } from './work-changes.ts'
 
 const KNOWN_MAX = 8000
@@ -294,9 +294,10 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
 
   async function stop(context: ToolRunContext): Promise<ToolReceipt> {
     const name = trimmedText(context.step.target)
-    const [called, other] = workToStop(name, tasks())
-    const paused = called ? undefined : await jobs.pauseCalled(name, context)
+    const open = openWorkCalled(name, tasks())
+    const paused = open.length > 0 ? undefined : await jobs.pauseCalled(name, context)
     if (paused) return paused
+    const [called, other] = open.length > 0 ? open : unpastedWorkCalled(name, tasks())
     if (!called || other)
       return failure(
         called ? 'ambiguous' : 'not_running',

@@ -25,11 +25,9 @@ function workCalled(name: string, tasks: readonly BackgroundTask[]): BackgroundT
 export const openWorkCalled = (name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] =>
   workCalled(name, tasks.filter(isOpen))
 
-/** The open work of this name, or else the finished work whose result still waits to be pasted. */
-export function workToStop(name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] {
-  const open = openWorkCalled(name, tasks)
-  return open.length > 0 ? open : workCalled(name, tasks.filter(awaitsPaste))
-}
+/** The finished work of this name whose result still waits to be pasted. */
+export const unpastedWorkCalled = (name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] =>
+  workCalled(name, tasks.filter(awaitsPaste))
 
 /** Tells how each open work goes, and how those of the last hour ended, the latest first. Empty when there are none. */
 export function workStatus(tasks: readonly BackgroundTask[], now: number): string {
