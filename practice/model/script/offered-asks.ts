@@ -8,7 +8,6 @@ import {
   wirePlan,
   wireStep,
 } from '../../../src/shared/loop/plan/wire-plan.ts'
-import type { Situation } from '../../../src/shared/loop/situation.ts'
 import type { StepResult } from '../../../src/shared/loop/steps.ts'
 
 /** Each with the known forms that do the same. */
@@ -108,19 +107,15 @@ function writeSite(idea: string): WirePlan {
 }
 
 /** Returns undefined for an ask that is not offered, or that has known forms. */
-export function offeredPlan(
-  ask: string,
-  { windows = [] }: Partial<Situation>,
-  results: StepResult[],
-): WirePlan | undefined {
+export function offeredPlan(ask: string, results: StepResult[]): WirePlan | undefined {
   const sentence = ask.trim().replace(/[.?!]$/, '')
   const query = SEARCHES.flatMap((pattern) => pattern.exec(sentence)?.[1] ?? [])[0]
   if (query) {
     const input = JSON.stringify({ query })
     return plan([wireStep({ id: 'search', tool: 'service', target: 'web_search', input })])
   }
-  if (/^pause the music$/i.test(sentence) && !windows.some(({ app }) => app === 'Music'))
-    return answer('No music is playing.')
+  // Jarn pauses music that plays without a model.
+  if (/^pause the music$/i.test(sentence)) return answer('No music is playing.')
   if (/^sort my downloads folder\b/i.test(sentence)) return sortDownloads(results)
   if (/^check the open spreadsheet\b/i.test(sentence)) return answer('No spreadsheet is open.')
   const idea = /^build me a one-page website for this idea\b.*?: (.+)$/is.exec(sentence)?.[1]

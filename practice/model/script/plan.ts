@@ -219,7 +219,7 @@ export function scriptedPlan(body: MessagesBody): WirePlan {
   }
   const command = commandFor(askOf(body))
   if (command) return commandPlan(command, body)
-  const offered = offeredPlan(askOf(body), situationOf(body), resultsOf(body))
+  const offered = offeredPlan(askOf(body), resultsOf(body))
   if (offered) return offered
   const howTo = howToAnswer(askOf(body), situationOf(body))
   if (howTo) return answerPlan(howTo)
