@@ -175,8 +175,11 @@ it('reads what it was given, and pastes the result into Notes once, after a rest
     { id: 'notes', tool: 'open', target: 'Notes' },
   )
   const writesAgain = Promise.withResolvers<void>()
+  const asksElsewhere = Promise.withResolvers<void>()
   jarn.model.queue(
     { ...opensNotes, holdUntil: writesAgain.promise },
+    { ...opensNotes, holdUntil: asksElsewhere.promise },
+    answerWith('Mount Everest.'),
     opensNotes,
     planOf('continue', {
       id: 'paste',
@@ -217,11 +220,18 @@ it('reads what it was given, and pastes the result into Notes once, after a rest
   }
   await writeOn()
 
-  const isPlanned = () => jarn.model.requests('plan').some(({ ask }) => ask.startsWith('Paste the finished'))
-  await soon(isPlanned, LEFT_ALONE_MS).toBe(true)
+  const pastes = () =>
+    jarn.model.requests('plan').filter(({ ask }) => ask.startsWith('Paste the finished')).length
+  await soon(pastes, LEFT_ALONE_MS).toBe(1)
   await writeWord()
   writesAgain.resolve()
   await writeOn()
+
+  await soon(pastes, LEFT_ALONE_MS).toBe(2)
+  // As from the phone, without a key on this computer.
+  await jarn.run('island.html', `jarnIsland.submitAsk('What is the tallest mountain?')`)
+  await soon(shown).toContain('Mount Everest.')
+  asksElsewhere.resolve()
 
   await soon(notes, LEFT_ALONE_MS).toContain('# Rome in May')
   await soon(jarn.island).toContain('It is in Notes.')

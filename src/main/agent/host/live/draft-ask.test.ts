@@ -40,8 +40,8 @@ it('ends the ask before it acts when the user comes back, and lets the draft wai
   const outcome = ask('first-ask', { said: PASTE })
   await pass(1000)
   pressKey()
-  await pass(1000)
-  expect(await outcome).toMatchObject({ status: 'stopped', steps: [], spoken: [] })
+  await pass(2500)
+  expect(await outcome).toMatchObject({ status: 'stopped', steps: [] })
   await pass(60_000)
   expect(calls).toEqual([])
   expect(takeBack).toHaveBeenCalledTimes(1)
@@ -56,6 +56,33 @@ it('starts no step after a key that was pressed just before', async () => {
   expect((await outcome)?.status).toBe('stopped')
   expect(takeBack).toHaveBeenCalledTimes(1)
 })
+
+it('pastes the draft no more after a stop by the user, whose key also says that they are back', async () => {
+  const { ask, host, takeBack, pressKey } = setUp()
+  const outcome = ask('first-ask', { said: PASTE })
+  await pass(1000)
+  pressKey()
+  await pass(1000)
+  host.stop('first-ask', 'user_stop')
+  await pass(60_000)
+  expect((await outcome)?.status).toBe('stopped')
+  expect(takeBack).not.toHaveBeenCalled()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+it.each([0, 1000])(
+  'lets the draft wait again when another ask begins %i ms after the stop of this one',
+  async (later) => {
+    const { ask, host, takeBack } = setUp()
+    void ask('first-ask', { said: PASTE })
+    await pass(1000)
+    host.stop('first-ask', 'user_new_ask')
+    if (later) await pass(later)
+    void ask('second-ask')
+    await pass(60_000)
+    expect(takeBack).toHaveBeenCalledTimes(1)
+  },
+)
 
 it.each([
   ['the user has given it', { said: 'open Notes' }, 'tap', 1000],

@@ -3,6 +3,8 @@ import type { HandedDraft } from '../../../tasks/task-updates.ts'
 import type { AskHook } from '../base/deps.ts'
 
 const LOOK_EVERY_MS = 250
+/** The user may have come back to stop the ask, by Escape or with the mouse. */
+const STOP_WITHIN_MS = 2000
 
 interface DraftAskDeps {
   userIdle: UserIdle
@@ -14,9 +16,11 @@ interface DraftAskDeps {
 
 /**
  * Ends the ask that pastes a finished draft when the user comes back before it has done anything: it would take the
- * keyboard from them. The draft then waits for the next pause.
+ * keyboard from them. The draft then waits for the next pause, as it does when another ask replaces this one. After a stop
+ * by the user, it is not pasted any more.
  */
 export function draftAskHook({ userIdle, takeHandedDraft, leaveToUser }: DraftAskDeps): AskHook {
+  /** The ask, until it acts or ends. */
   let watched: { askId: string; draft: HandedDraft; timer: NodeJS.Timeout } | undefined
 
   function endWatch(): void {
@@ -24,28 +28,46 @@ export function draftAskHook({ userIdle, takeHandedDraft, leaveToUser }: DraftAs
     watched = undefined
   }
 
-  function look(): void {
-    if (!watched) return
-    const { askId, draft } = watched
-    const idle = userIdle()
-    if (idle.source === 'none' || isUntouchedFor(idle, Date.now() - draft.at)) return
+  function takeBack(): void {
+    const draft = watched?.draft
     endWatch()
-    if (leaveToUser(askId)) draft.takeBack()
+    draft?.takeBack()
+  }
+
+  function isUserBack({ at }: HandedDraft): boolean {
+    const idle = userIdle()
+    return idle.source !== 'none' && !isUntouchedFor(idle, Date.now() - at)
+  }
+
+  function leave(): void {
+    if (watched && leaveToUser(watched.askId)) takeBack()
+  }
+
+  function look(): void {
+    if (!watched || !isUserBack(watched.draft)) return
+    clearInterval(watched.timer)
+    watched.timer = setTimeout(leave, STOP_WITHIN_MS).unref()
   }
 
   return {
     beforeAsk({ ask_id, said }) {
-      endWatch()
+      takeBack()
       const draft = takeHandedDraft(said)
       if (draft) watched = { askId: ask_id, draft, timer: setInterval(look, LOOK_EVERY_MS).unref() }
     },
     beforeActing(askId) {
       if (askId !== watched?.askId) return
-      look()
+      if (isUserBack(watched.draft)) leave()
       endWatch()
     },
+    onUserStop(askId) {
+      if (askId === watched?.askId) endWatch()
+    },
     onEntry(entry) {
-      if (entry.t === 'end' && entry.ask_id === watched?.askId) endWatch()
+      if (entry.t !== 'end' || entry.ask_id !== watched?.askId) return
+      // The user's own stop has ended the watch before.
+      if (entry.status === 'stopped') takeBack()
+      else endWatch()
     },
   }
 }
