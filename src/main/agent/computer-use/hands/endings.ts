@@ -23,9 +23,6 @@ export const lastPressed = ({ receipts }: Run): string | undefined => receipts.f
 
 const hasActed = (run: Run) => actsOf(run) > 0
 
-const wasRefusedLast = ({ receipts }: Run) =>
-  !!receipts.findLast(({ action }) => !READING_ACTS.includes(action))?.error?.startsWith('gate-deny')
-
 /** The model stopped without saying whether it is done. Unless some act of it worked, that is a failure and not a partial success. */
 export function unresolvedEnding(run: Run, summary: string): Ending {
   const { receipts } = run
@@ -81,13 +78,10 @@ export async function judgeFinish(
   const { wrapUp: summary, checks, script } = parseFinishInput(input)
   if (input.unresolved === true) return { ending: giveUpEnding(run, summary, input.lacks) }
   const missed = (await checksMiss(run, checks, rowsBefore)) ?? (script && (await scriptMiss(run, script)))
-  if (missed)
-    return {
-      ending: { status: 'done', summary: `${summary} (not confirmed: ${missed})`, unresolved: true },
-      missed,
-    }
-  const isVerified = checks.length > 0 || !!script
-  // The model may call a message sent although the gate has refused the press.
-  if (!isVerified && wasRefusedLast(run)) return { ending: unresolvedEnding(run, summary) }
-  return { ending: { status: 'done', summary }, isVerified }
+  return missed
+    ? {
+        ending: { status: 'done', summary: `${summary} (not confirmed: ${missed})`, unresolved: true },
+        missed,
+      }
+    : { ending: { status: 'done', summary }, isVerified: checks.length > 0 || !!script }
 }

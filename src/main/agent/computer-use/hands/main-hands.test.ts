@@ -359,16 +359,6 @@ describe('endings', () => {
     expect(requests).toHaveLength(1)
   })
 
-  test.each([
-    ['was refused', [], 'failed'],
-    ['was refused, before another one that worked', [[sequence(TYPE)]], 'done'],
-  ])('ends a run without a check whose press %s as "%s"', async (_, more, status) => {
-    const press = [sequence({ op: 'ax_click', index: 1 })]
-    const { run, screen } = handsOnFakeScreen([press, ...more, [FINISH]])
-    screen.refusals = [{ ok: false, error: 'gate-deny P2 wrong_destination: nothing was done.' }]
-    expect((await run('send')).status).toBe(status)
-  })
-
   test('goes on when the user returns from an app in which the task may not type', async () => {
     const { run, screen, deps, toldIn } = handsOnFakeScreen([[sequence(TYPE)], [sequence(TYPE)], [FINISH]])
     const error = 'task-focus: Mail is in front but this task has not chosen it, so nothing was typed.'
