@@ -578,7 +578,19 @@ describe('a mail on a page whose title names nobody', () => {
     ['no field holds a text', true, [inPage(row('searchfield', 'Search', 'lunch'), 0, 0)], {}],
     ['a text waits further down', false, [body('Half written')], {}],
     ['the page can’t be read', false, [], {}],
-    ['something is chosen', false, [inPage(row('radio', 'I am coming', '1'), 0, 0)], {}],
+    ['a tab is selected', true, [{ ...inPage(row('tab', 'Mail'), 0, 0), ax: { selected: true } }], {}],
+    ['nothing is chosen', true, [inPage(row('popupbutton', 'Answer', ''), 0, 0)], {}],
+    ['an answer is chosen', false, [inPage(row('radio', 'I am coming', '1'), 0, 0)], {}],
+    ['an answer is chosen', false, [inPage(row('popupbutton', 'Answer', 'I am coming'), 0, 0)], {}],
+    ['an answer is chosen', false, [inPage(row('combobox', 'Answer', 'I am coming'), 0, 0)], {}],
+    ['a number is given', false, [inPage(row('stepper', 'Guests', '2'), 0, 0)], {}],
+    ['a button is pressed', false, [inPage(row('button', 'I am coming', '1'), 0, 0)], {}],
+    ...['row', 'text'].map((tag): [string, boolean, GuideElement[], object] => [
+      `a ${tag} of a list is selected`,
+      false,
+      [{ ...inPage(row(tag, 'I am coming'), 0, 0), ax: { selected: true } }],
+      {},
+    ]),
   ])('lets "Reply" open a draft where %s: %s', async (_, isFree, away) => {
     const held = await scene(away, away.length > 0 ? [inPage(row('heading', 'Lunch'), 300, 30)] : []).press(
       'Reply',

@@ -33,8 +33,10 @@ export interface ActGateDeps {
   consents: DangerConsents
   screenFacts(): Promise<ScreenFacts>
   frontWindow(): Promise<ActWindow>
-  /** Reads the focused window's rows now; with `scrolled`, also those that are scrolled out of view. */
-  /** With `whole`, it returns no rows if it could read only some. */
+  /**
+   * Reads the focused window's rows now; with `scrolled`, also those that are scrolled out of view. With `whole`, it returns
+   * no rows if it could read only some.
+   */
   readWindowRows(options?: { scrolled?: boolean; whole?: boolean }): Promise<readonly GuideElement[]>
   readFocus(): Promise<Partial<FocusedElement> | null>
   protectedPathCheck(path: string): object | null
@@ -75,16 +77,19 @@ export function ofFocus(focus: Partial<FocusedElement> | null): GateControl | un
   return { role, ...presentFields({ subrole, label, value }), in_field }
 }
 
-const CHOICE_TAG = /^(?:checkbox|switch|toggle|radio)$/
+const TAGS_WITH_CHOICE = /^(?:popupbutton|combobox|stepper|slider)$/
+
+/** Whether the user may have answered with the control in place of a text. A selected tab is no answer. */
+function isChosen(row: GuideElement): boolean {
+  if (TAGS_WITH_CHOICE.test(row.tag) && row.value?.trim()) return true
+  const { checked, selected } = axRowStateOf(row) ?? {}
+  return row.tag !== 'tab' && !!(checked || selected || row.ax?.selected)
+}
 
 /** Whether no field of the page holds a text, and nothing is chosen. False when the page couldn't be read. */
 function isEmptyPage(rows: readonly GuideElement[]): boolean {
   const inPage = rows.filter(({ target }) => target?.document)
   const holdsText = (row: GuideElement) => controlOfElement(row)?.in_field === 'text' && !!row.value?.trim()
-  const isChosen = (row: GuideElement) => {
-    const { checked, selected } = axRowStateOf(row) ?? {}
-    return CHOICE_TAG.test(row.tag) && !!(checked || selected)
-  }
   return inPage.length > 0 && !inPage.some((row) => holdsText(row) || isChosen(row))
 }
 
