@@ -479,6 +479,20 @@ describe('a mail on a page whose title names nobody', () => {
       [],
       [line('Von', 'tomas@dune.example'), line('An', 'eve@far.example', 130), body()],
     ],
+    ...['tomas@dune.example', 'ada@home.example'].map(
+      (sender): [string, string, GuideElement[], GuideElement[]] => [
+        `${sender} may be the sender’s, above a recipient who stands beside the field`,
+        CANNOT_SEE,
+        [],
+        [line('Von', sender, 70), line('An'), chip('Eve Far'), line('Betreff', '', 130), body()],
+      ],
+    ),
+    [
+      'the one address may be the sender’s, above a recipient without a field',
+      CANNOT_SEE,
+      [],
+      [line('Von', 'tomas@dune.example', 70), chip('eve@far.example'), line('Betreff', '', 130), body()],
+    ],
     ['no field names anybody', CANNOT_SEE, [line('An'), line('Betreff', '', 130)], [body()]],
     ['there is only a text', REFUSED, [], [body()]],
     [

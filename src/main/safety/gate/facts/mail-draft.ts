@@ -22,6 +22,21 @@ function holdsOnlyAddresses({ label, value = '' }: Row): boolean {
   return rest !== value && !/[\p{L}\p{N}]/u.test(rest) && !NON_RECIPIENT_HEADER_RE.test(label)
 }
 
+/** Between the recipient and the text there is only the subject. The sender's address has the recipient below it, too. */
+function isNextToSubject(field: Row, text: Row, rows: readonly Row[]): boolean {
+  const holdsOther = ({ label }: Row) =>
+    (label.match(EMAIL_ADDR_RE) ?? []).some((address) => !field.value?.includes(address))
+  const between = rows.filter(
+    (row) =>
+      row !== field &&
+      row !== text &&
+      row.bbox.y + row.bbox.h > field.bbox.y &&
+      isAbove(row, text) &&
+      (controlOfElement(row)?.in_field || holdsOther(row)),
+  )
+  return between.length <= 1
+}
+
 const gap = (start: number, size: number, at: number) => Math.max(start - at, at - start - size, 0)
 
 function distance(field: Frame, press: Frame): number {
@@ -64,12 +79,13 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
   const named = above.filter(isRecipientLabel)
   const chosen = text ? recipientsBeside(rows, text) : []
   const unnamed = text ? above.filter(holdsOnlyAddresses) : []
+  const [only] = unnamed.length === 1 ? unnamed : []
   const namesIn = (values: readonly string[]) =>
     values.filter((name) => /\p{L}/u.test(name) && !RECIPIENT_ROW_LABEL_RE.test(name.trim()))
   const sure = namesIn([...named.map(({ value = '' }) => value), ...chosen])
-  // Of several fields with addresses, one may be the sender's.
+  const isNamed = named.length > 0 || chosen.length > 0
   const recipients =
-    named.length > 0 || chosen.length > 0 || unnamed.length !== 1 ? sure : namesIn([unnamed[0]!.value ?? ''])
+    !isNamed && text && only && isNextToSubject(only, text, rows) ? namesIn([only.value ?? '']) : sure
   if (!text) return { isMail: false, recipients, named: sure }
 
   const lines = above.filter((row) => controlOfElement(row)?.in_field === 'text')
