@@ -522,25 +522,36 @@ describe('a mail on a page whose title names nobody', () => {
     if (outcome === ASKS) expect(JSON.stringify(held)).not.toContain(CANNOT_SEE)
   })
 
-  it.each<[string, string, GuideElement[]]>([
+  it.each<[string, string, GuideElement[], GuideElement[]?]>([
+    ['"From" and "To" hold places', ASKS, [line('From', 'Whitby', 70), line('To', 'York')], []],
+    [
+      '"From" holds an address and "To" another name',
+      REFUSED,
+      [line('From', 'ada@home.example', 70), line('To', 'Eve Far')],
+      [],
+    ],
+    ['a mail has names in "From" and "To"', REFUSED, [line('From', 'Ada', 70), line('To', 'Eve Far')]],
     ['"To" holds another address', REFUSED, [line('To', 'eve@far.example')]],
     ['another name stands beside "To"', REFUSED, [line('To'), chip('Eve Far')]],
     ['"To" holds his address', ASKS, [line('To', 'tomas@dune.example')]],
     ['a contact form holds the user’s own address', ASKS, [line('Your email', 'ada@home.example')]],
-  ])('under a title that names him, when %s, answers "Send" by: %s', async (_, outcome, to) => {
-    const { press } = setUp(
-      { destination: TOMAS },
-      {
-        screenFacts: async () => ({
-          front: { name: 'Safari', bundle: '' },
-          window: 'Tomas Reyes: Lunch',
-          url: 'https://post.example/mail',
-        }),
-        readWindowRows: async () => [...to, subject(), body(), send],
-      },
-    )
-    expect(JSON.stringify(await press())).toContain(outcome)
-  })
+  ])(
+    'under a title that names him, when %s, answers "Send" by: %s',
+    async (_, outcome, to, about = [subject()]) => {
+      const { press } = setUp(
+        { destination: TOMAS },
+        {
+          screenFacts: async () => ({
+            front: { name: 'Safari', bundle: '' },
+            window: 'Tomas Reyes: Lunch',
+            url: 'https://post.example/mail',
+          }),
+          readWindowRows: async () => [...to, ...about, body(), send],
+        },
+      )
+      expect(JSON.stringify(await press())).toContain(outcome)
+    },
+  )
 
   it('takes no name from the page, which lies around "To"', async () => {
     const page = inPage(row('webarea', 'Lunch'), 300, 0, 1200)
@@ -633,6 +644,10 @@ describe('a mail on a page whose title names nobody', () => {
     ['Reply', 'a message', true, {}],
     ['Reply', 'no message', false, { message: '' }],
     ['Reply', 'a text that may be no message', false, { message_is_guess: true }],
+    ['Reply', 'another address as its content', false, { message: 'eve@far.example' }],
+    ['Reply', 'the recipient as its content', false, { message: 'Tomas Reyes <tomas@dune.example>' }],
+    ['Reply', 'an address in its message', true, { message: 'Write to eve@far.example' }],
+    ['Reply', 'a message without words', true, { message: '👍' }],
     ['Reply', 'a page that was no tab when the ask began', false, { open_hosts: ['shop.example'] }],
     ['Share', 'a message', false, {}],
   ])(

@@ -30,11 +30,23 @@ function isNextToSubject(field: Row, text: Row, rows: readonly Row[]): boolean {
     (row) =>
       row !== field &&
       row !== text &&
-      row.bbox.y + row.bbox.h > field.bbox.y &&
+      row.bbox.y > field.bbox.y - field.bbox.h / 2 &&
       isAbove(row, text) &&
       (controlOfElement(row)?.in_field || holdsOther(row)),
   )
   return between.length <= 1
+}
+
+/** A journey or a period has a "From" beside its "To" as well, but no subject, and neither holds an address. */
+function isJourney(rows: readonly Row[], to: readonly string[]): boolean {
+  const from = rows.filter(
+    (row) =>
+      /^from\s*:?$/i.test(row.label.trim()) && (controlOfElement(row)?.in_field || row.tag === 'popupbutton'),
+  )
+  const hasSubject = rows.some((row) => isMailHeader(row.label) && !isRecipientLabel(row))
+  return (
+    from.length > 0 && !hasSubject && ![...to, ...from.map(({ value = '' }) => value)].join().includes('@')
+  )
 }
 
 const gap = (start: number, size: number, at: number) => Math.max(start - at, at - start - size, 0)
@@ -86,7 +98,8 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
   const isNamed = named.length > 0 || chosen.length > 0
   const recipients =
     !isNamed && text && only && isNextToSubject(only, text, rows) ? namesIn([only.value ?? '']) : sure
-  if (!text) return { isMail: false, recipients, named: sure }
+  const people = isJourney(rows, sure) ? [] : sure
+  if (!text) return { isMail: false, recipients, named: people }
 
   const lines = above.filter((row) => controlOfElement(row)?.in_field === 'text')
   const lastLine = Math.max(...lines.map(({ bbox }) => bbox.y + bbox.h))
@@ -96,5 +109,5 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
     (row) => AX_TEXT_TAGS.has(row.tag) && row.bbox.y >= lastLine && isAbove(row, text) && !isCaption(row),
   )
   const isBelowLines = lines.length >= 2 && !hasTextsAbove
-  return { isMail: isLong(text) && (named.length > 0 || isBelowLines), recipients, named: sure }
+  return { isMail: isLong(text) && (named.length > 0 || isBelowLines), recipients, named: people }
 }

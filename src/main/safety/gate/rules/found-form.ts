@@ -4,9 +4,10 @@ import type { LoopGateInput, StepFacts } from '../act-request.ts'
 import { recipientOf } from '../facts/destination.ts'
 import { commitClass } from '../facts/effects.ts'
 import { hostsAlign } from '../facts/hosts.ts'
+import { EMAIL_ADDR_RE } from '../facts/observed.ts'
 import { MENU_ITEM_ROLES, roleOf } from '../facts/roles.ts'
 import { opensReply } from '../facts/surfaces.ts'
-import { isCommitEffect } from '../facts/vocabulary.ts'
+import { type GateDestination, isCommitEffect } from '../facts/vocabulary.ts'
 import { confirmQuestionOf, withSentText } from './confirm-question.ts'
 import type { GateRequest } from './request.ts'
 
@@ -29,6 +30,15 @@ function fillsIn({ act }: Input, { control, effect }: GateRequest): boolean {
   return effect === 'change' && (act === 'type' || chooses)
 }
 
+/** Models also put the address that a step types into the plan as its content. */
+function isOnlyRecipient(message: string, { id, display, expect }: GateDestination = {}): boolean {
+  const rest = [id, display, expect].reduce<string>(
+    (text, name) => (name ? text.replaceAll(name, '') : text),
+    message.replace(EMAIL_ADDR_RE, ''),
+  )
+  return rest !== message && !/[\p{L}\p{N}]/u.test(rest)
+}
+
 const isToSend = ({ plan_effect, stop_before }: Step) =>
   (plan_effect === 'send' || plan_effect === 'publish') && !stop_before
 
@@ -45,7 +55,7 @@ export function onlyWritesMessage(
   const site = host?.url_host
   const isKnown = !site || open_hosts.some((each) => hostsAlign(each, site))
   const drafts = act === 'type' || (act === 'click' && opensReply(control, host, isPageEmpty))
-  const isMessage = !!message && !message_is_guess
+  const isMessage = !!message && !message_is_guess && !isOnlyRecipient(message, destination)
   return effect === 'change' && isMessage && !!recipientOf(destination) && isKnown && drafts
 }
 
