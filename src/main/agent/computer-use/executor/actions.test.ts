@@ -372,11 +372,17 @@ describe('an action by row', () => {
     ['an addition to it', 'https://shop.example/', 'Whitby', ' Bay', 'key cmd+right'],
     ['the first value', 'https://shop.example/', '', 'Scarborough', undefined],
     ['a message', 'https://web.whatsapp.com/', 'Whitby', 'Scarborough', 'key cmd+right'],
+    ['a message in a combobox', 'https://web.whatsapp.com/', 'Whitby', 'Scarborough', 'key cmd+right'],
     ['a new search', 'https://www.youtube.com/', 'mug', 'teapot', 'key cmd+a'],
     ['a text of an app', undefined, 'Whitby', 'Scarborough', undefined],
   ])('selects what the field holds, or goes to its end, for %s', async (name, document, value, text, key) => {
     const { act, begin, sent, screen } = fakeDesktop()
-    screen.focus = { ...MESSAGE_FIELD, value, ...(name.endsWith('search') && { subrole: 'AXSearchField' }) }
+    screen.focus = {
+      ...MESSAGE_FIELD,
+      value,
+      ...(name.endsWith('search') && { subrole: 'AXSearchField' }),
+      ...(name.endsWith('combobox') && { role: 'AXComboBox' }),
+    }
     screen.rows = screen.rows.map((row) => ({
       ...row,
       target: { ...row.target, ...(document && { document }) },

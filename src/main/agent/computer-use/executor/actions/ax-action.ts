@@ -7,7 +7,6 @@ import { textOr } from '../../../../../shared/util/json.ts'
 import { reanchorTarget } from '../../../../desktop/accessibility/reanchor.ts'
 import { submitReachesField } from '../../../../desktop/accessibility/typing-verdict.ts'
 import { compareTarget } from '../../../../desktop/perception/elements/compare-target.ts'
-import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { inspectPoint, type PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
 import { isPublishSurface } from '../../../../safety/gate/facts/surfaces.ts'
 import { holdsLine, replacesLine } from '../../keys/replaces-line.ts'
@@ -111,8 +110,8 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
       if (!focused.ok || request.action !== 'type') return focused
       const text = textOr(request.text, '')
       const field = await accessibility.readFocusedElement().catch(() => null)
-      // A search box of such a site holds no message.
-      const isMessage = ofFocus(field)?.in_field === 'text' && isPublishSurface({ url: row.target?.document })
+      // A search box of such a site holds no message, but a combobox may.
+      const isMessage = field?.subrole !== 'AXSearchField' && isPublishSurface({ url: row.target?.document })
       const replaces = !isMessage && replacesLine(row, field, text)
       // The focus alone can leave the caret before the text.
       const first = replaces ? 'cmd+a' : holdsLine(row, field) ? 'cmd+right' : undefined
