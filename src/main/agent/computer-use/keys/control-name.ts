@@ -3,7 +3,7 @@ import { amountsIn } from '../../../safety/gate/facts/payment.ts'
 
 /** Signs, emoji and blanks, but none that takes away what it stands before, as in "× Enamel mug" and "⊗ Enamel mug". */
 const SIGNS =
-  /^(?:(?![✕✖✗✘❌❎➖⛔⛌☒☓🗑🚫🚮🚯🔇🔕🛑\u{1f5d9}\u{1f5f4}-\u{1f5f9}])(?:[\s\p{Po}\p{Ps}\p{Pe}\p{Pi}\p{Pf}\p{Co}+<>→←▶◀►◄]|\u200d|\ufe0f|\p{Extended_Pictographic}))+/u
+  /^(?:(?![✕✖✗✘❌❎➖⛔⛌☒☓🗑🚫🚮🚯🔇🔕🛑\u{1f5d9}\u{1f5f4}-\u{1f5f9}])(?:[\s\p{Po}\p{Ps}\p{Pe}\p{Pi}\p{Pf}\p{Co}+＋⊕<>→←↓▶◀►◄▼▾★☆✓♡\p{Emoji_Modifier}\p{Regional_Indicator}]|\u200d|\ufe0f|\p{Extended_Pictographic}))+/u
 const COUNT = /^\d[\d.,]*\+?(?= )/
 /** Icon fonts write their pictures as names: "shopping_cart Add to cart", "add Add to cart". */
 const ICON = /^(?:[a-z\d]+(?:_[a-z\d]+)+ |([a-z]+) (?=\1(?!\p{L})))/iu

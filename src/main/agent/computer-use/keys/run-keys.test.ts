@@ -536,20 +536,19 @@ test.each<[wanted: object, seen: Row, away: Row[], pressed: string]>([
     '🛒 Add to cart',
     '£12.00 Add to cart',
     'add Add to cart',
+    ...['★', '⊕', '＋', '✓', '🇬🇧', '👍🏽', '\uf07a'].map((sign) => `${sign} Add to cart`),
   ].map((label): [object, Row, Row[], string] => [
     { label_has: 'Add to cart' },
     ['button', label],
     [['button', 'Add to cart']],
     label,
   ]),
-  [{ label_has: 'Enamel mug' }, ['button', '× Enamel mug'], [['link', 'Enamel mug']], 'Enamel mug'],
-  [{ label_has: 'Enamel mug' }, ['button', '⊗ Enamel mug'], [['link', 'Enamel mug']], 'Enamel mug'],
-  [
+  ...['×', '⊗', '\uf00d', 'remove_circle'].map((sign): [object, Row, Row[], string] => [
     { label_has: 'Enamel mug' },
-    ['button', 'remove_circle Enamel mug'],
+    ['button', `${sign} Enamel mug`],
     [['link', 'Enamel mug']],
     'Enamel mug',
-  ],
+  ]),
   [
     { label_has: 'email' },
     ['textfield', 'Your email'],

@@ -67,7 +67,11 @@ export function tagsOfOthers(
   const rating = labelMatch(name, label_has)
   const isDoubtful =
     rating === 1 || (rating === 2 && !!role && !isSameRole(role, tag) && !isCalled(name, label_has))
-  return isDoubtful ? similarTags(role, tag) : []
+  const tags = similarTags(role, tag)
+  if (isDoubtful) return tags
+  // An icon font's sign may mean "remove", as on the button beside the link of an item.
+  const hasIcon = /\p{Co}/u.test(label.slice(0, label.lastIndexOf(name)))
+  return hasIcon ? tags.filter((other) => !isSameRole(tag, other)) : []
 }
 
 /** They are often called after the one control in them, which need not lie in their middle. */
