@@ -22,19 +22,25 @@ function holdsOnlyAddresses({ label, value = '' }: Row): boolean {
   return rest !== value && !/[\p{L}\p{N}]/u.test(rest) && !NON_RECIPIENT_HEADER_RE.test(label)
 }
 
-/** Between the recipient and the text there is only the subject. The sender's address has the recipient below it, too. */
+const isCaptionOf = (field: Row, { tag, label }: Row) =>
+  AX_TEXT_TAGS.has(tag) && comparableText(label) === comparableText(field.label)
+
+/**
+ * Between the recipient and the text there is only the subject. The sender's address has the recipient below it, too, who may
+ * stand there without a field.
+ */
 function isNextToSubject(field: Row, text: Row, rows: readonly Row[]): boolean {
-  const holdsOther = ({ label }: Row) =>
-    (label.match(EMAIL_ADDR_RE) ?? []).some((address) => !field.value?.includes(address))
-  const between = rows.filter(
+  const below = rows.filter(
     (row) =>
-      row !== field &&
-      row !== text &&
-      row.bbox.y > field.bbox.y - field.bbox.h / 2 &&
-      isAbove(row, text) &&
-      (controlOfElement(row)?.in_field || holdsOther(row)),
+      row !== field && row !== text && row.bbox.y > field.bbox.y - field.bbox.h / 2 && isAbove(row, text),
   )
-  return between.length <= 1
+  const [subject, ...others] = below.filter((row) => controlOfElement(row)?.in_field)
+  if (!subject) return true
+  const isBetween = (row: Row) => {
+    const { y } = centreOf(row.bbox)
+    return y > field.bbox.y + field.bbox.h && y < subject.bbox.y && !isCaptionOf(subject, row)
+  }
+  return others.length === 0 && !below.some(isBetween)
 }
 
 /** A journey or a period has a "From" beside its "To" as well, but no subject, and neither holds an address. */
@@ -103,10 +109,10 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
 
   const lines = above.filter((row) => controlOfElement(row)?.in_field === 'text')
   const lastLine = Math.max(...lines.map(({ bbox }) => bbox.y + bbox.h))
-  const isCaption = ({ label }: Row) => comparableText(label) === comparableText(text.label)
   // A text may have a caption. A chat has the person's name and the messages above its box.
   const hasTextsAbove = rows.some(
-    (row) => AX_TEXT_TAGS.has(row.tag) && row.bbox.y >= lastLine && isAbove(row, text) && !isCaption(row),
+    (row) =>
+      AX_TEXT_TAGS.has(row.tag) && row.bbox.y >= lastLine && isAbove(row, text) && !isCaptionOf(text, row),
   )
   const isBelowLines = lines.length >= 2 && !hasTextsAbove
   return { isMail: isLong(text) && (named.length > 0 || isBelowLines), recipients, named: people }

@@ -30,13 +30,15 @@ function fillsIn({ act }: Input, { control, effect }: GateRequest): boolean {
   return effect === 'change' && (act === 'type' || chooses)
 }
 
+const NAMED_ADDRESS = /^[^<>@\n]{0,60}<[^<>\s]+@[^<>\s]+>$/
+
 /** Models also put the address that a step types into the plan as its content. */
 function isOnlyRecipient(message: string, { id, display, expect }: GateDestination = {}): boolean {
   const rest = [id, display, expect].reduce<string>(
     (text, name) => (name ? text.replaceAll(name, '') : text),
     message.replace(EMAIL_ADDR_RE, ''),
   )
-  return rest !== message && !/[\p{L}\p{N}]/u.test(rest)
+  return NAMED_ADDRESS.test(message.trim()) || (rest !== message && !/[\p{L}\p{N}]/u.test(rest))
 }
 
 const isToSend = ({ plan_effect, stop_before }: Step) =>
