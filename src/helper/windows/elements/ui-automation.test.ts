@@ -35,6 +35,7 @@ test('reads the elements of a window, and releases everything that it was given'
     element({ [TYPE]: GROUP }, [
       element({ [TYPE]: BUTTON, [NAME]: 'Send 牛', [ENABLED]: false }),
       element({ [TYPE]: GROUP, [NAME]: 'Pane' }),
+      element({ [TYPE]: BUTTON, [NAME]: 'I am coming', [TOGGLED]: 1 }),
       element({ [TYPE]: CHECKBOX, [NAME]: 'Read', [TOGGLED]: 2, [OFF_SCREEN]: true }),
       element({ [TYPE]: EDIT, [NAME]: 'To', [HAS_VALUE]: true, [READ_ONLY]: false, [VALUE]: '' }),
       element({ [TYPE]: EDIT, [NAME]: 'Secret', [PASSWORD]: true, [HAS_VALUE]: true, [VALUE]: 'hunter2' }),
@@ -48,6 +49,7 @@ test('reads the elements of a window, and releases everything that it was given'
   expect(second).toEqual(first)
   expect(elements).toMatchObject([
     { kind: { tag: 'button' }, label: 'Send 牛', enabled: false, frame: { x: 10, y: 20, w: 30, h: 40 } },
+    { kind: { tag: 'button' }, facts: { checked: true } },
     { kind: { tag: 'checkbox' }, facts: { checked: 'mixed' }, visible: false },
     { kind: { tag: 'textfield' }, label: 'To', value: '', editable: true },
     { kind: { subrole: 'AXSecureTextField' }, secure: true, editable: true },

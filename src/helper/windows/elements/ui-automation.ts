@@ -74,6 +74,7 @@ export function createUiAutomation(client: AutomationClient, system: AutomationS
       facts: {
         ...(isWebPage && { url: value }),
         ...(kind.tag === 'checkbox' && { checked: toggled === 2 ? 'mixed' : toggled === 1 }),
+        ...(kind.tag === 'button' && toggled === 1 && { checked: true }),
         ...(SELECTABLE_TAGS.includes(kind.tag) && { selected }),
         ...((expansion === 0 || expansion === 1) && { expanded: expansion === 1 }),
         ...(typeof keys === 'string' && keys && { keys }),
