@@ -59,7 +59,7 @@ interface LookReadersDeps {
     Accessibility,
     'registerStableHandlesForCapture' | 'readFocusedElement' | 'getSelectedText'
   >
-  apps: Pick<Apps, 'getFrontmostAppInfo' | 'isJarnApp' | 'focusGuard'>
+  apps: Pick<Apps, 'getFrontmostAppInfo' | 'isJarnApp' | 'focusGuard' | 'invalidateInventory'>
   input: Pick<Input, 'pressKeyComboOpen'>
   activate: LoopOs['activate']
   browsers: Pick<Browsers, 'pageLinks' | 'tabText'>
@@ -135,7 +135,10 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
       await perception.pages.userPageSettle(LIVE_PAGE_MS)
     },
     askScreenAccess: perception.capture.askScreenAccess,
-    forgetCachedAddresses: perception.forgetCachedReads,
+    forgetCachedReads() {
+      perception.forgetCachedReads()
+      apps.invalidateInventory()
+    },
     frontText: async () => deps.screenTextNow((await userFront())?.pid),
     async frontShows(address) {
       const { url = '' } = (await userFront()) ?? {}

@@ -100,7 +100,7 @@ function look(step: object, overrides: Partial<LookDeps>, app = 'Safari', url = 
     picture: async () => 'f-12345678',
     askScreenAccess() {},
     pageLoaded: async () => {},
-    forgetCachedAddresses() {},
+    forgetCachedReads() {},
     ...overrides,
   }
   const context = {

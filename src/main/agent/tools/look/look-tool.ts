@@ -63,8 +63,8 @@ export interface LookDeps {
   askScreenAccess(): void
   /** After a step that may have loaded a page in the user's browser: resolves once that page has loaded. */
   pageLoaded(askId: string): Promise<unknown>
-  /** A cached address could hide that the browser has just gone to a sign-in page. */
-  forgetCachedAddresses(): void
+  /** An earlier step may have changed the page, and with it the tab's title and address. */
+  forgetCachedReads(): void
 }
 
 const failure = (error: string, out: string): ToolReceipt => ({ ok: false, error, out })
@@ -262,7 +262,7 @@ export function lookTool(deps: LookDeps): LoopTool {
     async run(context) {
       const target = trimmedText(context.step.target)
       await untilAborted(deps.pageLoaded(context.ask_id), context.signal).catch(() => {})
-      deps.forgetCachedAddresses()
+      deps.forgetCachedReads()
       const front = await probe.front()
       const id = await resolve(target, front, context)
       if (id === 'front') return lookAtFront(context, front)
