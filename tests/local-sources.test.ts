@@ -317,6 +317,32 @@ it('finds and reads mails, also without the index of Mail, and leaves a draft to
   await soon(jarn.island).toContain('Opened a mail for you to send.')
 })
 
+it('tells the planner every appointment of a full month, and that the texts of the mails were not searched', async () => {
+  const month = Array.from({ length: 80 }, (_, at) => {
+    const [day, hour] = [dayFrom(1 + Math.floor(at / 3)), 13 + (at % 3)]
+    const attendees = ['Ann', 'Ben', 'Cleo', 'Dora'].map((name) => ({
+      name,
+      email: `${name.toLowerCase()}@example.com`,
+    }))
+    return {
+      id: `visit-${at}`,
+      title: `Visit ${at}.`,
+      start: `${day}T${hour}:00`,
+      end: `${day}T${hour}:50`,
+      attendees,
+    }
+  })
+  writeCalendar(month)
+  const range = { start: dayFrom(0), end: dayFrom(31), limit: 200 }
+  await useTool('Which afternoons am I free this month?', { tool: 'calendar_list_events', input: range })
+  const told = () => jarn.model.requests('plan').at(-1)!.text
+  expect(month.filter(({ title }) => !told().includes(title))).toEqual([])
+  writeEvents()
+
+  await useTool('Has anybody written to me about soup?', { tool: 'mail_search', input: { query: 'soup' } })
+  expect(told()).toContain('not_searched')
+})
+
 it('tells the planner that the changes of Calendar are off, and that Contacts has none', async () => {
   async function search(text: string) {
     const step = wireStep({ id: 'find', tool: 'tools_search', text })

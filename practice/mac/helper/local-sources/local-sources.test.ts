@@ -530,8 +530,9 @@ it.each<[object, number[]]>([
   [{ query: 'ferry' }, []],
 ])('finds mails by %o, the newest first', async (input, ids) => {
   const { run, asked } = await setUp({ mails: MAILS, permissions: { automation: 'denied' } })
-  const { mails } = await run('mail_search', input)
+  const { mails, not_searched } = await run('mail_search', input)
   expect((mails as { id: string }[]).map(({ id }) => Number(id))).toEqual(ids)
+  expect(Boolean(not_searched)).toBe('query' in input)
   expect(asked).toEqual([])
 })
 

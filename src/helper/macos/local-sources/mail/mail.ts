@@ -16,6 +16,7 @@ import { fittingMails } from './rows.ts'
 
 const MAX_MAILS = 20
 const INBOX = 'INBOX'
+const NOT_SEARCHED = 'the texts of the mails; the search field of the app Mail finds words in them'
 
 /** Finds and reads the mails of the app Mail: in its files, or through the app where these can't be read. */
 export function createMailOps(mac: SourcesMac, runScript: RunScript, control: Control): Record<string, Op> {
@@ -51,6 +52,7 @@ export function createMailOps(mac: SourcesMac, runScript: RunScript, control: Co
           ...(isUnread && { unread: true }),
         })),
         truncated: found.length > max,
+        ...(search.words.length > 0 && { not_searched: NOT_SEARCHED }),
         ...(!folder && { searched: 'only the newest mails of the inbox' }),
       }
     },

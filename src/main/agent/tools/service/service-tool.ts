@@ -1,14 +1,14 @@
 import type { Effect } from '../../../../shared/loop/plan/vocabulary.ts'
-import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { textsIn } from '../../../../shared/util/texts-in.ts'
+import { compactServiceOut, splitFence } from '../../loop/fitting/compact-service-out.ts'
 import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
 import { UNCLEAR_CHANGE } from '../../loop/tool-contract.ts'
-import { compactServiceOut, splitFence } from './compact.ts'
 
-export const OUT_MAX = 10_000
+export const OUT_MAX = 30_000
 const ERR_MAX = 600
 const DECLINED = /\bdid not approve\b/i
 /** They act later, when nobody thinks of the text that was read. */
@@ -90,7 +90,7 @@ export function serviceTool({ call, waitsOnUser, reveal }: ServiceToolDeps): Loo
         if (link) await reveal?.(link).catch(() => {})
         return {
           ok: true,
-          out: cutCharsSafe(compactServiceOut(text, OUT_MAX), OUT_MAX),
+          out: compactServiceOut(text, OUT_MAX),
           data: presentFields({ readback, report: unsent?.report, unsent_in: unsent?.app }),
         }
       } catch (error) {
@@ -100,7 +100,7 @@ export function serviceTool({ call, waitsOnUser, reveal }: ServiceToolDeps): Loo
         return {
           ok: false,
           error: isDeclined || waitsOnUser?.(message) ? 'service_declined' : failure,
-          out: cutCharsSafe(compactServiceOut(message, ERR_MAX), ERR_MAX),
+          out: compactServiceOut(message, ERR_MAX),
           ...(isDeclined && { data: { declined: true } }),
         }
       }

@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { backendWith } from '../../../backend/call-as-user.testing.ts'
+import { compactServiceOut, splitFence } from '../../loop/fitting/compact-service-out.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { desktop } from '../../situation/desktop.testing.ts'
-import { compactServiceOut, splitFence } from './compact.ts'
 import { OUT_MAX, type ServiceCall, serviceTool } from './service-tool.ts'
 import { createWebSearch } from './web-search.ts'
 
@@ -91,12 +91,22 @@ it('shortens the longest list although another one has more text', () => {
   expect(JSON.parse(compactServiceOut(reply, 1000))).toMatchObject({ total_in_result: 20, shown: 20 })
 })
 
-it('keeps the closing tag of a fenced text that it cuts', async () => {
+it('still says how many items a list had when it shortens the list once more', () => {
+  const list = JSON.stringify({
+    events: Array.from({ length: 200 }, (_, id) => ({ id, title: 'Tea', at: '09:00' })),
+  })
+  const { items, ...counts } = JSON.parse(compactServiceOut(compactServiceOut(list, 4000), 2000))
+  expect(counts).toEqual({ total_in_result: 200, shown: items.length, not_shown: 200 - items.length })
+  expect(items[1]).toEqual({ id: 1, title: 'Tea', at: '09:00' })
+})
+
+it('keeps the closing tag of a fenced text that it cuts, and says how much is missing', async () => {
   const { out } = await run(
     { target: 'read' },
     { call: async () => ({ text: wrapUntrusted('mail', 'x'.repeat(OUT_MAX)) }) },
   )
-  expect([out?.length, /<\/untrusted_data-\w+>$/.test(out!)]).toEqual([OUT_MAX, true])
+  expect(out?.length).toBeLessThanOrEqual(OUT_MAX)
+  expect(out).toMatch(/x\n\(cut: \d+ more characters\)\n<\/untrusted_data-\w+>$/)
 })
 
 it('keeps a page from forging further lines of the search results', async () => {

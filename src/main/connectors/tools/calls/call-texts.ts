@@ -5,8 +5,8 @@ import type { ToolResult } from '../../contract/session.ts'
 
 /** What a model is given of a result. */
 export const MAX_RESULT_CHARS = 16_000
-/** What our own code may read of it, for example to count a list. */
-export const MAX_FULL_RESULT_CHARS = 400_000
+/** What our own code may read of it, for example to shorten a list by whole entries. */
+export const MAX_FULL_RESULT_CHARS = 2_000_000
 
 function blockText(block: ToolResult['content'][number]): string | undefined {
   const { type, text, uri, name } = block

@@ -6,6 +6,7 @@ import type { WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
 import type { TurnFront } from '../../../../../shared/loop/planner.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
+import { compactServiceOut } from '../../fitting/compact-service-out.ts'
 import { recipientOf } from '../../plan/card-texts.ts'
 import { maySubmit, withoutOrder } from '../../plan/ordered-by-user.ts'
 import { onlyGathers } from '../../policy/routes.ts'
@@ -30,9 +31,13 @@ const outChars = (results: readonly StepResult[]): number =>
 function forPlanner({ turns, receipts }: Ask['state'], results: readonly StepResult[]): StepResult[] {
   const room = LOOP_LIMITS.askOutChars - outChars(turns.flatMap((turn) => turn.results))
   const max = Math.max(LOOP_LIMITS.resultOutChars, Math.floor(room / results.length))
-  return results.map((result) =>
-    result.out ? { ...result, out: cutOutput(result.out, max, receipts.get(result.id)?.data?.part) } : result,
-  )
+  return results.map((result) => {
+    const { id, tool, out } = result
+    if (!out) return result
+    const fits =
+      tool === 'service' ? compactServiceOut(out, max) : cutOutput(out, max, receipts.get(id)?.data?.part)
+    return { ...result, out: fits }
+  })
 }
 
 async function runAndKeep(ask: Ask, plan: LoopPlan, turn: number, pre?: PreStarted): Promise<StepResult[]> {

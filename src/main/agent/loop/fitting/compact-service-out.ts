@@ -1,12 +1,14 @@
-import { cutCharsSafe, ellipsize } from '../../../../shared/util/cut-text.ts'
+import { cutCharsSafe, cutWithNote, ellipsize } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
 
 const FIELD_MAX = 200
 const FENCED_BODY_MIN = 200
 const CORE_KEYS = [
   'id identifier key number title name subject summary state status priority assignee from start end date due location',
-  // Messages, tasks and contacts say nothing without these.
-  'text snippet user dueDateTime names phoneNumbers emailAddresses',
+  // Messages, mails, tasks and contacts say nothing without these.
+  'text snippet user at received to group dueDateTime names phoneNumbers emailAddresses',
+  // An appointment that the user has declined, or that is marked as free, takes no time.
+  'availability my_status',
 ].flatMap((keys) => keys.split(' '))
 const KEEP_KEYS = [...CORE_KEYS, 'url', 'updatedAt', 'labels']
 const DROP_KEYS = /^(?:__typename|node_id|etag|cursor)$|avatar|icon|thumbnail/i
@@ -82,8 +84,9 @@ function compactJson(text: string, limit: number): string | undefined {
   if (list.length === 0) return undefined
   // A short list inside a long item, such as the recipients of a mail, is not the result.
   if (JSON.stringify(list).length < textLength(value)) return undefined
-  const extras = extrasOf(value)
-  const total = list.length
+  // The text may have been shortened here before.
+  const { total_in_result, shown: _shown, not_shown: _notShown, ...extras } = extrasOf(value)
+  const total = typeof total_in_result === 'number' ? total_in_result : list.length
   const render = (items: unknown[]) =>
     JSON.stringify({
       total_in_result: total,
@@ -99,7 +102,7 @@ function compactJson(text: string, limit: number): string | undefined {
     const whole = render(items)
     if (whole.length <= limit) return whole
   }
-  let [fits, most] = [0, total]
+  let [fits, most] = [0, list.length]
   while (fits < most) {
     const middle = Math.ceil((fits + most) / 2)
     if (render(items.slice(0, middle)).length <= limit) fits = middle
@@ -108,12 +111,11 @@ function compactJson(text: string, limit: number): string | undefined {
   return render(items.slice(0, fits))
 }
 
-/** Shortens a JSON result to the limit while keeping the shape of its longest list. */
+/** Shortens a service's reply to the limit: a list by whole entries, and another text with a note at its end. */
 export function compactServiceOut(text: string, limit: number): string {
   if (text.length <= limit) return text
   const { open, body, close } = splitFence(text)
-  if (!open) return compactJson(text, limit) ?? text
   const room = Math.max(FENCED_BODY_MIN, limit - open.length - close.length)
   // Cut inside the fence: without its closing tag, what follows would read as outside data too.
-  return open + cutCharsSafe(compactJson(body, room) ?? body, room) + close
+  return open + cutWithNote(compactJson(body, room) ?? body, room) + close
 }
