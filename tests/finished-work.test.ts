@@ -53,6 +53,10 @@ const latest = async () => (await tasks()).sort((a, b) => b.createdAt.localeComp
 const control = (id: string, action: string) =>
   jarn.run('island.html', `jarnIsland.controlBackgroundTask('${id}', '${action}', {})`)
 
+/** What the closed island says of work that has ended. */
+const lineOfWork = () =>
+  jarn.run<string>('island.html', `document.querySelector('[role=status] button')?.innerText ?? ''`)
+
 /** The planner hands the ask to the tool for background work. */
 const delegate = (action: string, next: 'done' | 'continue' = 'done') => ({
   json: wirePlan({
@@ -127,10 +131,8 @@ it('puts a fix in for words that are typed after a click on the line that tells 
   await jarn.press('Close', 'island.html')
   await soon(jarn.shownWindows).not.toContain('Jarn island')
   release()
-  const line = () =>
-    jarn.run<string>('island.html', `document.querySelector('[role=status] button')?.innerText ?? ''`)
-  await soon(line).toContain('wait for “Apply”')
-  await jarn.press(await line(), 'island.html')
+  await soon(lineOfWork).toContain('wait for “Apply”')
+  await jarn.press(await lineOfWork(), 'island.html')
   await soon(jarn.island).toMatch(/Added line 1:.*gross.*Apply changes/s)
   await soon(() => jarn.run('island.html', 'document.hasFocus()')).toBe(true)
   await jarn.person.call('typeText', { text: 'apply the changes' })
@@ -237,6 +239,28 @@ it('gives a task the notes that were attached for it', async () => {
   await soon(async () => (await latest()).goal).toContain(brief)
   await soon(async () => (await latest()).status).toBe('completed')
   expect((await latest()).summary).toContain('The ferry leaves at noon.')
+})
+
+it('tells on the closed island what work without a project has found', async () => {
+  const result = 'You spent £125.65 on trains in December.'
+  const step = wireStep({
+    id: 'sum',
+    tool: 'delegate',
+    text: 'Add up what the trains cost',
+    effect: 'change',
+  })
+  const release = Promise.withResolvers<void>()
+  jarn.model.queue(
+    { json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [step] }) },
+    { kind: 'worker', text: result, holdUntil: release.promise },
+  )
+  const said = 'In the background, add up what the trains cost in December'
+  await jarn.ask(said)
+  await jarn.untilEnded(said)
+  await jarn.press('Close', 'island.html')
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+  release.resolve()
+  await soon(lineOfWork).toBe(result)
 })
 
 it('ends an undo that was cut off with the whole of Jarn, and says so', async () => {

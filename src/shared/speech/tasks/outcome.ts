@@ -47,7 +47,13 @@ const MAX_SENTENCE_WORDS = 28
 /** Only the start of a report is spoken, so the rest is not read. */
 const MAX_TEXT_CHARS = 4000
 
-function gistOf(text: string): string {
+/** What a task that has ended came to, in at most two sentences; empty when its result has none. */
+export function outcomeGist({
+  spokenSummary,
+  summary,
+  error,
+}: Pick<SpokenTask, 'spokenSummary' | 'summary' | 'error'>): string {
+  const text = spokenSummary || summary || error || ''
   const report = resultSpeech(summarizeStackTrace(text.slice(0, MAX_TEXT_CHARS).replace(TABLE_ROW_RE, '')))
   const [first, ...rest] = collapseRepeats(report.split('\n').map(finishedSentence).flatMap(splitSentences))
   if (!first) return ''
@@ -62,7 +68,7 @@ const SAYS_FAILED_RE = /\b(?:failed|couldn['’]t|could not|unable)\b/i
 /** Words what a task came to. One that reached less than its goal always says so, whatever its own summary claims. */
 export function backgroundOutcomeSpeech(task: SpokenTask): { spoken: string } {
   const standing = taskStanding(task)
-  const gist = gistOf(task.spokenSummary || task.summary || task.error || '')
+  const gist = outcomeGist(task)
   const short = fellShort(task) && task.success !== 'failed' ? 'I got part of it done.' : ''
   const parts: Record<TaskStanding, string[]> = {
     asks: [finishedSentence(resultSpeech(task.question ?? '')) || gist || 'I need your answer to go on.'],

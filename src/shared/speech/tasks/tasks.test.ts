@@ -234,6 +234,26 @@ test.each<[Partial<Parameters<typeof backgroundPeekLine>[0]>, string]>([
     'A background task finished. Its result goes into Notes once you pause.',
   ],
   [{ deliver: NOTES, delivered: true }, 'shop finished.'],
+  [{ spokenSummary: 'All 14 tests pass.' }, 'shop finished.'],
+  [
+    {
+      projectName: '',
+      summary: '| Day | Fare |\n| --- | --- |\n| 3 | £9 |\n\nYou spent £125.65 on trains in December.',
+    },
+    'You spent £125.65 on trains in December.',
+  ],
+  [
+    {
+      projectName: '',
+      summary: `You spent £125.65 on trains. Most went on ${'a very long journey with '.repeat(5)}Ben.`,
+    },
+    'You spent £125.65 on trains.',
+  ],
+  [
+    { projectName: '', summary: `It found ${'Krankenversicherungsbeitrag '.repeat(5)}.` },
+    'A background task finished.',
+  ],
+  [{ projectName: '' }, 'A background task finished.'],
   [{ deliver: NOTES, status: 'canceled' }, 'shop finished.'],
 ])('says in the line of a finished task what still has to happen to its result (%j)', (task, line) => {
   expect(backgroundPeekLine({ status: 'completed', projectName: 'shop', ...task })).toBe(line)
