@@ -19,6 +19,10 @@ test.each([
   [['12,30 €', '=12.30 - 3 * 4.10'], '0'],
   [['=980.10', '1.240,50 €', '=980.10 + 1240.50'], '2.220,60'],
   [['12', '=choose(52, 5)'], '2,598,960'],
+  [['890 €', '145 €', '=890 + 145 + 1009'], '2\u202f044'],
+  [['£890', '=890 + 1154'], '2,044'],
+  [['€1,240', '=1240 + 804'], '2,044'],
+  [['1.240 €', '=1240 + 804'], '2.044'],
 ])('writes the result below %j as %s', (column, shown) => {
   expect(computedRows(column.map((cell) => ['', cell])).at(-1)).toEqual(['', shown])
 })
@@ -29,8 +33,14 @@ test.each([
   [['3', '$1,240.50', '=3 * 1240.50'], '3,721.50'],
   [['04.01.2026', '3', '=1240.5 * 3'], '3,721.5'],
   [['Jan 2, 2027', '2026', '=1240.5 * 3'], '3,721.5'],
+  [['14.01.2027', '890 €', '=890 + 1154'], '2\u202f044'],
+  [['1,240 km', '890 €', '=890 + 1154'], '2,044'],
 ])('writes a column that is only computed like the amounts beside it: %j', (row, shown) => {
   expect(computedRows([row])[0]!.at(-1)).toBe(shown)
+})
+
+test('separates thousands in a column of euros by its header', () => {
+  expect(computedRows([['890'], ['=890 + 1154']], ['Price in €'])).toEqual([['890'], ['2\u202f044']])
 })
 
 test('adds up a hundred amounts', () => {

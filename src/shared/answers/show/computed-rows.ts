@@ -1,10 +1,12 @@
-import { formatInColumn, type Notation } from './format-number.ts'
+import { formatInColumn, NEUTRAL_GROUP, type Notation } from './format-number.ts'
 import { evalExpr } from './formula.ts'
 
 /** One figure, which a sign and a unit may surround. */
 const FIGURE = /^\D{0,5}(\d(?:[\d.,'’\s]*\d)?)\D*$/
 /** Such as "1.240,50 €", and no date. */
 const AMOUNT = /^[^\d=]*\d+(?:[.,'’\s]\d{3})*[.,]\d{1,2}\D*$/
+/** Shows how thousands or fractions are separated, and is no date. */
+const SEPARATED = /^(?:\d{1,3}(?:[.,'’\s]\d{3})+(?:[.,]\d+)?|\d+[.,]\d+)$/
 const isFormula = (cell: string) => cell.startsWith('=')
 
 function readNotation(figure: string, formulas: readonly string[]): Partial<Notation> {
@@ -24,33 +26,44 @@ function readNotation(figure: string, formulas: readonly string[]): Partial<Nota
     : { point: last, decimals: fraction.length, ...(whole.length > 3 && { group: '' }) }
 }
 
-const readingsOf = (cells: readonly string[], formulas: readonly string[]) =>
-  cells.flatMap((cell) => {
-    const figure = isFormula(cell) ? undefined : FIGURE.exec(cell.trim())?.[1]
-    return figure ? readNotation(figure, formulas) : []
-  })
+const figuresIn = (cells: readonly string[]): string[] =>
+  cells.flatMap((cell) => (isFormula(cell) ? [] : (FIGURE.exec(cell.trim())?.[1] ?? [])))
 
-/** Where the column's own figures have no separators, those of the table's amounts count. */
-function notationOf(column: readonly string[], amounts: readonly string[]): Notation {
+const readingsOf = (cells: readonly string[], formulas: readonly string[]) =>
+  figuresIn(cells).map((figure) => readNotation(figure, formulas))
+
+/**
+ * Where the column's own figures have no separators, those of the table's amounts count. `usual` separates the thousands
+ * if these have none either.
+ */
+function notationOf(column: readonly string[], amounts: readonly string[], usual?: string): Notation {
   const formulas = column.filter(isFormula)
   const own = readingsOf(column, formulas)
   const others = readingsOf(amounts, formulas)
   const read = own.some(({ group, point }) => group || point) ? own : [...own, ...others]
   const written = read.map(({ group }) => group).filter((group) => group !== undefined)
   const point = read.find((each) => each.point)?.point ?? (written.includes('.') ? ',' : '.')
-  const group = written.find((each) => each !== point) ?? (point === ',' ? '.' : ',')
+  const group = written.find((each) => each !== point) ?? usual ?? (point === ',' ? '.' : ',')
   const exact = own.length > 0 ? own : others
   return { group, point, decimals: Math.max(0, ...exact.map(({ decimals = 0 }) => decimals)) }
 }
 
 /** Computes the formulas of a table. Their results are written like the other figures of the column. */
-export function computedRows(rows: readonly (readonly string[])[]): string[][] {
+export function computedRows(
+  rows: readonly (readonly string[])[],
+  headers: readonly string[] = [],
+): string[][] {
   const width = Math.max(0, ...rows.map((row) => row.length))
-  const amounts = rows.flat().filter((cell) => AMOUNT.test(cell.trim()))
+  const cells = rows.flat()
+  const amounts = cells.filter((cell) => AMOUNT.test(cell.trim()))
+  const isInEuros = [...headers, ...cells].some((cell) => cell.includes('€'))
+  const isSeparated = figuresIn(cells).some((figure) => SEPARATED.test(figure))
+  const usual = isInEuros && !isSeparated ? NEUTRAL_GROUP : undefined
   const notations = Array.from({ length: width }, (_, column) =>
     notationOf(
       rows.flatMap((row) => row[column] ?? []),
       amounts,
+      usual,
     ),
   )
   return rows.map((row) =>

@@ -5,6 +5,9 @@ const WORDS: [threshold: number, word: string][] = [
 ]
 const MOST_DIGITS = 1e15
 
+/** Separates thousands in a way that reads the same in every language: "2,044" € is little more than two euros in German. */
+export const NEUTRAL_GROUP = '\u202f'
+
 /** How the figures of a column are written, as in "1.240,50". */
 export interface Notation {
   group: string

@@ -28,6 +28,30 @@ test.each<[string, object, object]>([
   ['a chart titled with years', { kind: 'chart', title: '2020-2024' }, { element: 'chart' }],
   ['two short columns', table(), { element: 'spec-sheet' }],
   ['a unit in a header', { ...table(), columns: ['Owner', 'Total (€)'] }, { element: 'data-table' }],
+  [
+    'a row with an empty cell',
+    {
+      ...table(),
+      rows: [
+        ['Ann', '01 23'],
+        ['Ben', ''],
+        ['Cleo', '04 56'],
+      ],
+    },
+    { element: 'data-table' },
+  ],
+  [
+    'an empty row',
+    {
+      ...table(),
+      rows: [
+        ['Ann', '01 23'],
+        ['', ''],
+        ['Cleo', '04 56'],
+      ],
+    },
+    { element: 'spec-sheet' },
+  ],
   ['a long value', table(undefined, 'x'.repeat(SPEC_VALUE_MAX + 1)), { element: 'data-table' }],
   [
     'three columns with a blank first header',

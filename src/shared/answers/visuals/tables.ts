@@ -70,6 +70,8 @@ export function specSheetOf(visual: unknown): SpecSheetView | null {
   if (headers.filter(Boolean).length !== 2 || headers.some((header) => HAS_UNIT.test(header))) return null
   if (listOf(rows).length > TABLE_SHEET_ROWS_MAX) return null
   const cells = listOf(rows).map(listOf)
+  // A sheet has no place for a row in which one cell is empty.
+  if (cells.some(([label, value]) => !cellText(label) !== !cellText(value))) return null
   // A blank header, as above a column of row names, does not make its column empty.
   if (cells.some((row) => row.slice(2).some((cell) => cellText(cell)))) return null
   const sheet = sheetOf(title, cells)
