@@ -18,7 +18,17 @@ const afterReading = (...texts: string[]) => {
 test.each<[string, string, string[], string | undefined]>([
   ['a short note', 'Milk and bread', ['Milk and bread'], undefined],
   ['a long note that was read', LONG, [LONG.replaceAll('\n', ' ')], undefined],
-  ['a long note of which the beginning was read', LONG, [LONG.slice(0, 1000)], 'only the beginning'],
+  ['a long note of which the beginning was read', LONG, [LONG.slice(0, 1000)], 'only a part'],
+  ['a long note of which the end was read', LONG, [LONG.slice(1000)], 'only a part'],
+  ['a word that was written meanwhile', LONG.replace('tent 30', 'tent thirty'), [LONG], 'gone on writing'],
+  ['a word in a short note', 'Milk, quinces and bread', ['Milk and bread'], 'gone on writing'],
+  ['a last word in a short note', 'Milk and bread, eggs', ['Milk and bread'], 'gone on writing'],
+  [
+    'a note with a picture',
+    'The harbour at nine \ufffc in the rain',
+    ['The harbour at nine [icon] in the rain'],
+    undefined,
+  ],
   ['a note that was read in two parts', LONG, [LONG.slice(0, 1000), LONG.slice(900)], undefined],
   [
     'a note of which the helper gives only a part, which was read',
@@ -53,12 +63,9 @@ test.each<[string, string, string[], string | undefined]>([
   else expect(told).toBeUndefined()
 })
 
-test('sends an ask to look at a text only once, and never lets it write over a password', () => {
+test('sends an ask to look once at each text and change of it, and never lets it write over a password', () => {
   const lossOf = afterReading(LONG.slice(0, 1000), maskScreenSecrets(WIFI))
-  expect([lossOf(LONG), lossOf(LONG), lossOf(WIFI), lossOf(WIFI)]).toEqual([
-    expect.any(String),
-    undefined,
-    expect.any(String),
-    expect.any(String),
-  ])
+  const other = `${LONG}\nThe last day.`
+  const isHeld = [LONG, LONG, other, other, LONG, WIFI, WIFI].map((text) => lossOf(text) !== undefined)
+  expect(isHeld).toEqual([true, false, true, false, false, true, true])
 })

@@ -1,15 +1,17 @@
 import { VALUE_MAX } from '../../../../shared/desktop/helper/value-max.ts'
 import { HIDDEN_SECRET, maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { clamp } from '../../../../shared/util/clamp.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { Outflow } from '../../../safety/outflow/outflow.ts'
 
-/** Only the ends are compared: a line breaks elsewhere, and a picture has another name, in what was read. */
-const END_LETTERS = 40
+const PART_LETTERS_MIN = 5
+const PART_LETTERS_MAX = 40
+/** Stands for a picture in what was read. The field itself has no word for it. */
+const PICTURE = /\[icon\]/gi
 
 const GONE = 'Only if the user wants this text gone, give the step the effect "delete"'
 const HIDDEN = `this text holds words that you may not read, and the new one would be written over them; nothing was pressed. Change only what stands around them, with keys. ${GONE}`
-const NOT_READ = `you have read only the beginning of this text, and the new one would replace all of it; nothing was pressed. Look at the whole text first, with \`full\`, and write the new one then. ${GONE}`
-
+const NOT_READ = `you know only a part of this text, or the user has gone on writing, and the new one would replace all of it; nothing was pressed. Look at the whole text now, with \`full\`, and write the new one from that. If this happens to the same text once more, leave it to the user and say so. ${GONE}`
 const TOO_LONG = `this text is too long to be read whole, and the new one would replace all of it; nothing was pressed. Change only a part of it, with keys. ${GONE}`
 
 const LETTER = /[\p{L}\p{N}]/u
@@ -24,9 +26,20 @@ function holdsPart(text: string, part: string): boolean {
 
 const lettersOf = (text: string) =>
   text
+    .replace(PICTURE, '')
     .toLowerCase()
     .normalize('NFKC')
     .replace(/[^\p{L}\p{N}]/gu, '')
+
+/** The letters of the whole text, in parts that overlap. */
+function partsOf(text: string): string[] {
+  const letters = lettersOf(text)
+  const length = clamp(Math.ceil(letters.length / 4), PART_LETTERS_MIN, PART_LETTERS_MAX)
+  const last = Math.max(letters.length - length, 0)
+  const step = Math.floor(length / 2)
+  const starts = Array.from({ length: Math.ceil(last / step) }, (_, at) => at * step)
+  return [...starts, last].map((start) => letters.slice(start, start + length))
+}
 
 /** The parts of the text that are hidden from the planner. */
 function hiddenParts(text: string): string[] {
@@ -43,22 +56,26 @@ function hiddenParts(text: string): string[] {
 
 /** Returns a function that tells why a step must not replace a text, if the ask has not read all of it. */
 export function createUnreadTexts() {
-  /** A picture or a link may be named otherwise in the field, so no ask is sent to look twice. */
-  const sentToLook = new WeakSet<object>()
+  /** The texts that each ask was sent to look at. If one is still the same, only a link in it was read by another name. */
+  const sentToLook = new WeakMap<object, Set<string>>()
 
   return (outflow: Pick<Outflow, 'texts'>) =>
     function lossOf(value: string): string | undefined {
       const texts = outflow.texts().map(({ text }) => text)
       const isRead = (part: string) => texts.some((text) => holdsPart(text, part))
       if (!hiddenParts(value).every(isRead)) return HIDDEN
-      const letters = lettersOf(value)
-      const [hasBegun, hasEnded] = [letters.slice(0, END_LETTERS), letters.slice(-END_LETTERS)].map((end) =>
-        texts.some((text) => lettersOf(text).includes(end)),
-      )
+      const read = texts.map(lettersOf)
+      const hasPart = (part: string) => read.some((letters) => letters.includes(part))
+      // The text was read without its passwords, also without one that the user has said.
+      const versions = [value, maskScreenSecrets(value)].map(partsOf)
       // What is behind the limit is in no reading.
-      if (hasBegun && value.length >= VALUE_MAX) return TOO_LONG
-      if (!hasBegun || hasEnded || sentToLook.has(outflow)) return undefined
-      sentToLook.add(outflow)
+      if (value.length >= VALUE_MAX && versions.some(([first = '']) => hasPart(first))) return TOO_LONG
+      const isKnown = versions.some((parts) => [parts[0]!, parts.at(-1)!].some(hasPart))
+      if (!isKnown || versions.some((parts) => parts.every(hasPart))) return undefined
+      const seen = sentToLook.get(outflow) ?? new Set()
+      sentToLook.set(outflow, seen)
+      if (seen.has(oneLine(value))) return undefined
+      seen.add(oneLine(value))
       return NOT_READ
     }
 }
