@@ -7,7 +7,7 @@ import { TURN_LONG_EDGE } from '../src/main/agent/computer-use/hands/frames.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Rectangle } from '../src/platform/screen.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
-import { loggedAsk } from './asks.testing.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -533,7 +533,7 @@ it('presses the link "Basket" that has been scrolled away, not a button whose la
   expect(await openBasket('mug')).toBe('Mug added')
 })
 
-it('presses, fills in and replaces what the user sees, and cancels neither of two bookings', async () => {
+it('presses, fills in and replaces what the user sees, and neither cancels nor pays the first of two', async () => {
   const far = '<p style="height: 3000px">Many more</p>'
   const button = (label: string, place: string) =>
     `<button type="button" onclick="document.body.dataset.log = '${place}'">${label}</button>`
@@ -556,23 +556,113 @@ it('presses, fills in and replaces what the user sees, and cancels neither of tw
 
   await showPage(
     'Contact',
-    `${field('Your email')}${field('Town', 'Whitby')}${button('Send', 'sent')}${far}${field('Email')}`,
+    `${field('Your email')}${field('Town', 'Whitby')}<label><input type="checkbox"> I agree</label>
+      ${button('Send', 'form')}${far}${field('Email')}${button('Send', 'newsletter')}`,
   )
   const type = (label_has: string, text: string) => [{ focus: { label_has } }, { type: text }]
-  await firstStepOf(await run([...type('email', 'ada@example.com'), ...type('Town', 'Scarborough')]))
-  expect(await values()).toEqual(['ada@example.com', 'Scarborough', ''])
+  const fillIn = [...type('email', 'ada@example.com'), ...type('Town', 'Scarborough')]
+  const sends = await run([...fillIn, { press: { label_has: 'I agree' } }, { press: { label_has: 'Send' } }])
+  await answerCard(true)
+  await firstStepOf(sends)
+  expect([await values(), await pressed()]).toEqual([['ada@example.com', 'Scarborough', 'on', ''], 'form'])
+
+  for (const [label, effect] of [
+    ['Cancel booking', 'delete'],
+    ['Pay', 'money'],
+  ] as const) {
+    await showPage(
+      `Two to ${label}`,
+      `<h2>November</h2>${button(label, 'November')}${far}<h2>December</h2>${button(label, 'December')}`,
+    )
+    // The step ends without a question, which nobody answers here.
+    expect(await firstStepOf(await run([{ press: { label_has: label } }], effect))).toMatchObject({
+      state: 'failed',
+      out: expect.stringContaining(`the page has several controls "${label}"`),
+    })
+    expect(await pressed()).toBe('')
+  }
+})
+
+it('writes over no letter, message or new word of the user before the plan says so', async () => {
+  const person = { kind: 'person', id: 'person:Mara', display: 'Mara', account: '', from: 'user' } as const
+  const requestAfter = (kind: string, said: string) =>
+    soon.passes(() => {
+      const [, next] = jarn.model.requests(kind).filter(({ text }) => text.includes(said))
+      expect(next).toBeDefined()
+      return next!.text
+    })
 
   await showPage(
-    'Your trips',
-    `${button('Cancel booking', 'Porto')}${far}${button('Cancel booking', 'Oslo')}`,
+    'Letter',
+    `<div contenteditable role="combobox" aria-label="Letter" style="min-height:80px"><p>Dear Tomas,</p><p>the house by the sea is still free in May.</p></div>`,
   )
-  const cancels = await run([{ press: { label_has: 'Cancel booking' } }], 'delete')
-  await answerCard(true)
-  expect(await firstStepOf(cancels)).toMatchObject({
-    state: 'failed',
-    out: expect.stringContaining('the page has several controls "Cancel booking"'),
+  const letter = () => jarn.inFrontTab<string>(`document.querySelector('[contenteditable]').innerText`)
+  const before = await letter()
+  const signs = `Sign my letter ${newWord()}`
+  const type = { op: 'ax_type', label: 'Letter', text: 'Kind regards, Ada' }
+  jarn.model.queue(
+    planOf({ target: 'Browser', text: signs, effect: 'change' }),
+    { kind: 'hands', calls: [{ name: 'act_sequence', input: { steps: [type] } }] },
+    { kind: 'hands', calls: [{ name: 'finish', input: { wrap_up: 'The letter has a text.' } }] },
+  )
+  await jarn.ask(signs)
+  expect(await requestAfter('hands', signs)).toMatch(/press cmd\+a to replace it, or cmd\+down/i)
+  await jarn.untilEnded(signs)
+  expect(await letter()).toBe(before)
+
+  const words = 'Dear Mara, I have been thinking and'
+  await showPage('Mara', `<input aria-label="Type a message" value="${words}">`)
+  const tells = `Tell Mara yes, at nine ${newWord()}`
+  const write = (...keys: object[]) => {
+    const input = JSON.stringify({
+      do: [{ focus: { label_has: 'message' } }, ...keys, { type: 'Yes, at nine.' }],
+    })
+    const { json } = planOf({ target: 'Browser', text: tells, effect: 'change', input })
+    return { json: { ...json, interpretation: { ...json.interpretation!, destination: person } } }
+  }
+  const message = () => jarn.inFrontTab(`document.querySelector('input').value`)
+  const stopped = Promise.withResolvers<void>()
+  jarn.model.queue(write(), { ...write({ key: 'cmd+down' }), holdUntil: stopped.promise })
+  await jarn.ask(tells)
+  expect(await requestAfter('plan', tells)).toMatch(/cmd\+down\W+to add at its end/)
+  expect(await message()).toBe(words)
+  stopped.resolve()
+  await jarn.untilEnded(tells)
+  expect(await message()).toBe(`${words}Yes, at nine.`)
+
+  await show('Notes')
+  const { x, y } = await onScreen<Rectangle>(
+    `document.querySelector('.notes textarea').getBoundingClientRect().toJSON()`,
+  )
+  const clickNote = () => jarn.person.call('click', { x: x + 150, y: y + 25 })
+  await clickNote()
+  await jarn.person.call('pressKeys', { keys: 'cmd+a' })
+  await jarn.person.call('typeText', {
+    text: 'Bring apples, bread and a warm coat to the harbour on Friday morning.',
   })
-  expect(await pressed()).toBe('')
+  const shortens = `Shorten my note ${newWord()}`
+  const typed = Promise.withResolvers<void>()
+  const keys = [{ focus: { role: 'textarea' } }, { key: 'cmd+a' }, { paste: 'Bring food and a coat.' }]
+  const input = JSON.stringify({ do: keys })
+  jarn.model.queue(
+    { ...planOf({ target: 'Notes', text: shortens, effect: 'change', input }), holdUntil: typed.promise },
+    answerWith('You went on writing, so I left your note alone.'),
+  )
+  await jarn.ask(shortens)
+  await soon(() => jarn.model.requests('plan').filter(({ text }) => text.includes(shortens))).toHaveLength(1)
+  await clickNote()
+  await jarn.person.call('typeText', { text: ' quinces ' })
+  const note = await noteText()
+  expect(note).toMatch(/^Bring.+ quinces .+morning\.$/)
+  typed.resolve()
+  expect((await firstStepOf(shortens)).out).toContain('the user has gone on writing')
+  expect(await noteText()).toBe(note)
+
+  const again = `Shorten it now ${newWord()}`
+  jarn.model.queue(planOf({ target: 'Notes', text: again, effect: 'change', input }))
+  await jarn.ask(again)
+  await firstStepOf(again)
+  expect(await noteText()).toBe('Bring food and a coat.')
 })
 
 it('sends a reply after one question, to the sender only', async () => {

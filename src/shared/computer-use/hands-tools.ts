@@ -45,7 +45,7 @@ const sequenceStep = z.object({
 export const HANDS_TOOLS = {
   act_sequence: {
     description:
-      'Runs several acts in order and stops at the first that fails. ax_click and ax_type aim at a control by index or label; ax_type replaces what a one-line field of a web page holds; in a longer text it writes at the caret, which can stand anywhere: to add at its end, ax_click the field, press cmd+down and use type; click aims at a coordinate; type and key go to the focused element; wait_for waits until a label appears or is gone, and assert stops the sequence unless that is already so. navigate_tab, dom_snapshot, click_node and fill_node work only in a browser that the user has connected for them; without one they fail and say so. Returns a status and what changed among the controls.',
+      'Runs several acts in order and stops at the first that fails. ax_click and ax_type aim at a control by index or label; where a field already holds a text, ax_click it, press cmd+a to replace that text, such as a town, or cmd+down to add at its end, such as to a letter, and use type; click aims at a coordinate; type and key go to the focused element; wait_for waits until a label appears or is gone, and assert stops the sequence unless that is already so. navigate_tab, dom_snapshot, click_node and fill_node work only in a browser that the user has connected for them; without one they fail and say so. Returns a status and what changed among the controls.',
     input: z.object({ steps: z.array(sequenceStep).min(1) }),
   },
   ax_menu: {

@@ -88,6 +88,7 @@ it.each([
   ['an unknown app', [{ ...failedClick, app: { id: '', name: '' } }], 'done', []],
   ['a refusal by Jarn', [{ ...failedClick, outcome: 'refused', error: 'danger-money' }], 'done', []],
   ['an error of the system', [{ ...failedClick, error: 'not-trusted' }], 'done', []],
+  ['a text that Jarn kept', [{ ...failedClick, kind: 'type', error: 'unread-text' }], 'done', []],
   ['actions that landed', [landedClick, menuPress], 'done', []],
 ] satisfies [string, ActionOutcome[], string | undefined, string[]][])(
   'learns from %s only what it shows',

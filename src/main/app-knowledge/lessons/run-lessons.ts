@@ -41,7 +41,7 @@ const CAPTIONED: ReadonlySet<string> = new Set([
 
 /** Errors of Jarn or of the system, which say nothing about the application. */
 const NOT_THE_APP =
-  /^(?:aborted|ax-missing|helper-|input-|invalid-|key-blocked|combo-blocked|no-window|not-permitted|not-trusted|privacy-gate|protected-path|secure-|setup-active|stale-|unknown-|unsupported-|user-active|window-)/
+  /^(?:aborted|ax-missing|helper-|input-|invalid-|key-blocked|combo-blocked|no-window|not-permitted|not-trusted|privacy-gate|protected-path|secure-|setup-active|stale-|unknown-|unread-|unsupported-|user-active|window-)/
 
 /** What an action does to its target. Only an action that does the same can replace a failed one. */
 const PURPOSES: Readonly<Record<string, string>> = {

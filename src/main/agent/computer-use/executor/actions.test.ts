@@ -371,17 +371,14 @@ describe('an action by row', () => {
     ['a new value of a field of a page', 'https://shop.example/', 'Whitby', 'Scarborough', 'key cmd+a'],
     ['an addition to it', 'https://shop.example/', 'Whitby', ' Bay', 'key cmd+right'],
     ['the first value', 'https://shop.example/', '', 'Scarborough', undefined],
-    ['a message', 'https://web.whatsapp.com/', 'Whitby', 'Scarborough', 'key cmd+right'],
-    ['a message in a combobox', 'https://web.whatsapp.com/', 'Whitby', 'Scarborough', 'key cmd+right'],
-    ['a new search', 'https://www.youtube.com/', 'mug', 'teapot', 'key cmd+a'],
+    ['a new search', 'https://www.youtube.com/', 'lofi', 'jazz', 'key cmd+a'],
     ['a text of an app', undefined, 'Whitby', 'Scarborough', undefined],
   ])('selects what the field holds, or goes to its end, for %s', async (name, document, value, text, key) => {
     const { act, begin, sent, screen } = fakeDesktop()
     screen.focus = {
       ...MESSAGE_FIELD,
       value,
-      ...(name.endsWith('search') && { subrole: 'AXSearchField' }),
-      ...(name.endsWith('combobox') && { role: 'AXComboBox' }),
+      ...(name.endsWith('search') && { role: 'AXComboBox' }),
     }
     screen.rows = screen.rows.map((row) => ({
       ...row,
@@ -390,6 +387,31 @@ describe('an action by row', () => {
     await act.axAction({ ...(await begin()), action: 'type', index: 0, text })
     expect(sent.find((input) => input.startsWith('key '))).toBe(key)
   })
+
+  it.each([
+    ['a letter', 'Dear Tomas, I have been thinking about the house by the sea.', {}, 'Kind regards, Ada'],
+    [
+      'a short message in a step for Mara',
+      'I have been',
+      { kind: 'person', display: 'Mara' },
+      'Yes, at nine.',
+    ],
+  ])(
+    'types nothing over %s, and names the keys that decide about it',
+    async (_, value, destination, text) => {
+      const { act, begin, sent, screen } = fakeDesktop()
+      screen.focus = { ...MESSAGE_FIELD, role: 'AXComboBox', value }
+      screen.rows = screen.rows.map((row) => ({
+        ...row,
+        target: { ...row.target, document: 'https://a.example/' },
+      }))
+      const guard = await begin({ destination })
+      const { error = '' } = await act.axAction({ ...guard, action: 'type', index: 0, text })
+      expect(sent.filter((input) => /^(?:key|type|paste) /.test(input))).toEqual([])
+      // The agent gets no more of it.
+      expect(error.slice(0, 200)).toMatch(/^unread-text: .*cmd\+a .*cmd\+down .*type\.$/)
+    },
+  )
 
   it('types nothing when another field keeps the focus', async () => {
     const { act, begin, sent, screen } = fakeDesktop()

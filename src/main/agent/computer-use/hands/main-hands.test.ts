@@ -290,15 +290,26 @@ describe('aiming', () => {
     expect(actionsOf(screen.inputs)).toEqual(pressed)
   })
 
+  const press = (label: string) => ({ op: 'ax_click', label })
+  const comment = { op: 'ax_type', label: 'Comment', text: 'Fine' }
   test.each([
-    ['Cancel booking', { label: 'Cancel booking' }, []],
-    ['Cancel booking', { index: 1, label: 'Cancel booking' }, [1]],
-    ['Add to cart', { label: 'Add to cart' }, [0]],
-  ])('presses one of two buttons "%s" of a page by %j', async (label, target, pressed) => {
-    const { run, screen } = handsOnFakeScreen([[sequence({ op: 'ax_click', ...target })], [FINISH]])
-    const inPage = (index: number) =>
-      row(index, 'button', label, { target: { id: `${index}`, document: 'https://stays.example/' } })
-    screen.capture = { frontApp: 'Browser', elements: [inPage(0), inPage(1)] }
+    ['one that deletes, by its label', [press('Cancel booking')], []],
+    ['one that deletes, by its index', [{ ...press('Cancel booking'), index: 1 }], [1]],
+    ['one that pays, by its label', [press('Pay')], []],
+    ['one that can be undone', [press('Add to cart')], [0]],
+    ['the one of a form that was just filled in', [comment, press('Send')], [9, 0]],
+    ['one that deletes, in such a form', [comment, press('Cancel booking')], [9]],
+    ["none for the browser's own field", [{ ...comment, label: 'Address' }, press('Send')], [10]],
+    ['one after the form was sent', [comment, press('Post'), press('Approve')], [9, 8]],
+  ])('of two equal buttons of a page, presses %s', async (_, steps, pressed) => {
+    const { run, screen } = handsOnFakeScreen([[sequence(...steps)], [FINISH]])
+    const inPage = (index: number, tag: string, label: string) =>
+      row(index, tag, label, { target: { id: `${index}`, document: 'https://stays.example/' } })
+    const { label } = steps.at(-1)!
+    const twins = [0, 1].map((index) => inPage(index, 'button', label))
+    const others = [inPage(8, 'button', 'Post'), inPage(9, 'textfield', 'Comment')]
+    const elements = [...twins, ...others, row(10, 'textfield', 'Address')]
+    screen.capture = { frontApp: 'Browser', elements }
     await run()
     expect(screen.inputs.map(({ index }) => index)).toEqual(pressed)
   })

@@ -27,7 +27,7 @@ export const fieldId = ({ none, role, subrole, label }: FocusedField): string =>
 type AimedField = Pick<KeysElement, 'tag' | 'label' | 'value' | 'target'>
 
 /** Whether the field is the browser's own, which holds the address of the element's page. Both can be called "Address". */
-function isAddressBarOf({ value = '' }: FocusedField, element: AimedField): boolean {
+export function isAddressBarOf({ value = '' }: FocusedField, element: AimedField): boolean {
   const page = element.target?.document
   const shown = page ? parseAddress(value) : null
   // An e-mail address is read as one with a user name.

@@ -1029,9 +1029,11 @@ test.each<[string, KeysRunOptions['effect'], string[], string[], boolean]>([
   ['another one further down', 'delete', ['Cancel booking'], ['Cancel booking'], false],
   ['another one, in a step that only changes something', 'change', ['Delete stay'], ['Delete stay'], false],
   ['other controls', 'delete', ['Cancel booking'], ['Cancel booking for two'], true],
-  ['a like one that deletes nothing', 'change', ['Add to cart'], ['Add to cart'], true],
+  ['another one that pays', 'money', ['Pay'], ['Pay'], false],
+  ['another one that opens a menu, in a step that deletes', 'delete', ['More'], ['More'], false],
+  ['a like one that can be undone', 'change', ['Add to cart'], ['Add to cart'], true],
 ])(
-  'presses a button that deletes only if no like one is on the page: %s',
+  "presses a button that can't be undone only if no like one is on the page: %s",
   async (_, effect, seen, away, pressed) => {
     const { run, deps, inputs, confirm } = setUp({ effect })
     const all = [...seen, ...away].map((label, id) => inPage('button', label, id))
@@ -1044,6 +1046,35 @@ test.each<[string, KeysRunOptions['effect'], string[], string[], boolean]>([
     if (!pressed) expect(confirm).not.toHaveBeenCalled()
   },
 )
+
+const FILLED = { role: 'AXTextArea', label: 'Comment', value: 'Fine' }
+const postThen = (label_has: string) => [{ press: { label_has: 'Post' } }, { press: { label_has } }]
+
+test.each<[string, FocusedField, KeysAction[], string | undefined]>([
+  ['after a text', FILLED, [{ press: { label_has: 'Send' } }], undefined],
+  ['after a box', { role: 'AXCheckBox', label: 'I agree' }, [{ press: { label_has: 'Send' } }], undefined],
+  ['after an empty field', { ...FILLED, value: '' }, [{ press: { label_has: 'Send' } }], 'several_elements'],
+  [
+    "after the browser's own field",
+    { role: 'AXTextField', label: 'Adresse', value: 'stays.example/bookings' },
+    [{ press: { label_has: 'Send' } }],
+    'several_elements',
+  ],
+  ['that deletes', FILLED, [{ press: { label_has: 'Delete' } }], 'several_elements'],
+  ['after the form was sent', FILLED, postThen('Approve'), 'several_elements'],
+  [
+    'after the next one was filled in',
+    FILLED,
+    [postThen('')[0]!, { type: 'No' }, postThen('Send')[1]!],
+    undefined,
+  ],
+])('takes the first of two equal buttons for that of a form: one %s', async (_, field, actions, reason) => {
+  const { run, deps, screen } = setUp({ effect: 'change' })
+  screen.field = field
+  const twins = ['Send', 'Delete', 'Approve'].flatMap((label) => [label, label])
+  deps.elements = async () => ['Post', ...twins].map((label, id) => inPage('button', label, id))
+  expect((await run(actions)).stopped?.reason).toBe(reason)
+})
 
 test.each([
   ['Home', true],
@@ -1081,6 +1112,34 @@ test.each<[string, Partial<FocusedField>, KeysAction[], Partial<KeysRunOptions>,
     Object.assign(deps, { elements: async () => [inPage('textfield', 'Town', 1)] })
     await run([{ focus: { label_has: 'Town' } }, ...actions])
     expect(inputs.find((input) => input.startsWith('cmd+'))).toBe(key)
+  },
+)
+
+const LETTER = 'Dear Tomas, I have been thinking about the house by the sea.'
+
+test.each<[string, string, string, string | undefined, boolean]>([
+  ['a letter', LETTER, 'Kind regards, Ada', undefined, false],
+  ['a short text in a step for Mara', 'Dear Mara', 'Yes, at nine.', 'Mara', false],
+  ['what the new text contains', LETTER, `${LETTER} Ada`, 'Mara', true],
+])(
+  'types over %s only if nothing is lost, and else asks for a key',
+  async (_, value, text, recipient, isTyped) => {
+    const { run, deps, screen, inputs } = setUp({ effect: 'change', ...(recipient && { recipient }) })
+    screen.field = { role: 'AXComboBox', label: 'Text', value, editable: true }
+    Object.assign(deps, { elements: async () => [inPage('combobox', 'Text', 1)] })
+    const judge = vi.spyOn(deps, 'judge')
+    const focus = { focus: { label_has: 'Text' } }
+    const { stopped } = await run([focus, { type: text }])
+    expect(inputs.includes('cmd+a')).toBe(isTyped)
+    if (isTyped) return
+    expect(stopped).toMatchObject({
+      reason: 'unread_text',
+      observed: expect.stringMatching(/"cmd\+a" .*"cmd\+down"/),
+    })
+    expect(judge).not.toHaveBeenCalled()
+    inputs.length = 0
+    await run([focus, { key: 'cmd+down' }, { type: text }])
+    expect(inputs).toEqual(['press Text', 'cmd+down', `type ${text}`])
   },
 )
 

@@ -2,8 +2,8 @@ import { chordOf } from '../../../../shared/desktop/keys.ts'
 import { isPasteChord } from '../../../safety/gate/facts/paste-chords.ts'
 import type { KeysDeps, KeysRunOptions } from './deps.ts'
 import { type Before, pollExpect } from './expectations.ts'
-import { type KeysAction, opOf } from './grammar/records.ts'
-import { pressElement } from './ops/press-element.ts'
+import { type KeysAction, type KeysMatch, opOf } from './grammar/records.ts'
+import { checkPress, pressElement } from './ops/press-element.ts'
 import { pressKey } from './ops/press-key.ts'
 import { write } from './ops/write.ts'
 import { describeFocused } from './read-back.ts'
@@ -38,6 +38,17 @@ function overwritesSelection(actions: readonly KeysAction[]): boolean {
   const chord = chordOf(next.key)
   // A text that is cut may be moved elsewhere, unless another one is written in its place at once.
   return CUT.test(chord) ? writesText(after) : DELETE_KEY.test(chord) || isPasteChord(next.key)
+}
+
+/** Returns a result only if a step that begins with this press would be stopped there. Nothing is pressed. */
+export async function checkFirstPress(
+  match: KeysMatch,
+  deps: KeysDeps,
+  options: KeysRunOptions,
+): Promise<KeysRunResult | undefined> {
+  const pin = await deps.desktop.front()
+  const checked = pin && (await checkPress(createKeysRun(deps, options, pin), match))
+  return checked?.halt && { trace: [], stopped: { at: 0, ...checked.halt } }
 }
 
 /** Carries the actions out in order, against the app that is in front at the start. */

@@ -30,6 +30,8 @@ export interface KeysRun {
   placedIn?: string
   /** What got the focus, until something is typed or a key is pressed. */
   aimedAt?: KeysElement | undefined
+  /** Since a text was last written, a button was pressed that sends, publishes, pays or deletes. */
+  hasSubmitted?: boolean
 }
 
 export interface OpOutcome {

@@ -18,7 +18,7 @@ import { DENIED } from '../hands/show-screen.ts'
 import type { KeysDeps } from '../keys/deps.ts'
 import { parseActions } from '../keys/grammar/parse.ts'
 import type { KeysAction } from '../keys/grammar/records.ts'
-import { runKeys } from '../keys/run-keys.ts'
+import { checkFirstPress, runKeys } from '../keys/run-keys.ts'
 import { traceText } from '../keys/trace.ts'
 import { commandStep } from './command-step.ts'
 import { type FrontWindowDeps, focusWindow } from './front-window.ts'
@@ -98,9 +98,11 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
         out: `input.do was refused (${parsed.error}); nothing was pressed`,
       }
     const effect = isCommitEffect(skill?.verb.effect) ? skill.verb.effect : step.effect
+    const { actions } = parsed
     // Any chord may be the one that deletes, so the whole step is asked about first.
-    if (effect === 'delete' && !confirmed && !interpretation?.constraints.stop_before)
-      return { ok: false, error: 'needs_confirm' }
+    const needsYes = effect === 'delete' && !confirmed && !interpretation?.constraints.stop_before
+    const firstPress = 'press' in actions[0]! && actions[0].press
+    if (needsYes && !firstPress) return { ok: false, error: 'needs_confirm' }
     const refusal = await focusWindow(context, deps)
     if (refusal) return refusal
     const keys = deps.keysFor(context.ask_id)
@@ -114,7 +116,12 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
         }
     }
 
-    const { actions } = parsed
+    if (needsYes && firstPress) {
+      const result = await checkFirstPress(firstPress, keys, { effect, signal })
+      return result?.stopped
+        ? { ok: false, error: result.stopped.reason, out: traceText(result, actions) }
+        : { ok: false, error: 'needs_confirm' }
+    }
     const planned = gateStepOf(context, JSON.stringify(actions))
     planned.message_is_guess = !planned.message
     planned.message ||= longestText(actions)

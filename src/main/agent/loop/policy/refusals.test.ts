@@ -27,6 +27,7 @@ const shortAnswer = loopStep('answer', { input: { partial: true }, uses: ['look'
 const verified = (step: LoopStep) => routeTry(step, stepResult(step))
 const failed = (step: LoopStep, error = 'hands_failed') =>
   routeTry(step, stepResult(step, 'failed', { error }))
+const refusedSend = failed({ ...click(), effect: 'send' }, 'held')
 const stillRunning = routeTry(
   loopStep('session'),
   stepResult(loopStep('session'), 'failed', { out: 'Still running' }),
@@ -144,6 +145,8 @@ test('ranks untried routes, and offers no blind keys after a failed payment', ()
 test.each<[Lacks | undefined, RouteTry[], string | undefined]>([
   [undefined, [], undefined],
   ['facts', [], 'untried_routes'],
+  ['facts', [refusedSend, verified(click())], undefined],
+  ['facts', [failed(click(), 'unread_text'), verified(click())], 'untried_routes'],
   ['means', [], undefined],
   ['means', [failed(click())], 'untried_routes'],
   ['sign_in', [], undefined],
@@ -177,7 +180,6 @@ test('hands the last turn back with the untried routes', () => {
 
 const lookBehind = failed(loopStep('look', { target: 't1' }), 'not_in_front')
 const opened = (target: string) => verified(loopStep('open', { target }))
-const refusedSend = failed({ ...click(), effect: 'send' }, 'held')
 test.each<[string, RouteTry[], string | undefined]>([
   ['a tab was read in front in the end', [lookBehind, opened('t1'), verified(screen)], undefined],
   ['nobody read the tab', [lookBehind], 'untried_routes'],

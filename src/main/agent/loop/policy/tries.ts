@@ -96,6 +96,9 @@ export const isPending = (tried: RouteTry): boolean =>
 export const wasRefused = (tried: RouteTry): boolean =>
   tried.state === 'blocked' || tried.state === 'declined' || GATE_OR_DECLINE.test(codeOf(tried))
 
+/** The step would have replaced a text that the planner hasn't read. Nobody refused it: it may be planned again. */
+export const wasUnread = (tried: RouteTry): boolean => codeOf(tried) === 'unread_text'
+
 /** The search itself worked, and "There is no such file" is its answer. */
 export const foundNothing = (tried: RouteTry): boolean => codeOf(tried) === 'no_match'
 

@@ -2,7 +2,7 @@ import type { LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
 import { answersFromRead, isScreenRead, usedRoutes, verifiedReadSettlesAnswer } from './evidence.ts'
 import { answersShort, lackOf, wantsGuide, wantsWords } from './plan-shape.ts'
 import type { Route, RouteSet } from './routes.ts'
-import { foundNothing, isPending, openFailures, type RouteTry, wasRefused } from './tries.ts'
+import { foundNothing, isPending, openFailures, type RouteTry, wasRefused, wasUnread } from './tries.ts'
 
 const SCREEN_ROUTES: readonly Route[] = [
   'app_skill',
@@ -23,7 +23,8 @@ export function untriedRoutes(routes: RouteSet, tries: readonly RouteTry[], plan
   const short = answersShort(plan)
   if (failures.length === 0) {
     // Reading cannot supply a missing means: "I can't change a running timer".
-    if (lackOf(plan) !== 'facts' || tries.some(isPending) || tries.some(wasRefused)) return []
+    const isHeld = (tried: RouteTry) => wasRefused(tried) && !wasUnread(tried)
+    if (lackOf(plan) !== 'facts' || tries.some(isPending) || tries.some(isHeld)) return []
     if (verifiedReadSettlesAnswer(plan, tries, routes)) return []
     // What is to be forgotten is nowhere else.
     if (tries.some(foundNothing) && tries.every(({ route }) => route === 'memory')) return []

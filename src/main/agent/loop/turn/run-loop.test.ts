@@ -367,15 +367,26 @@ describe('a message that was only opened', () => {
   })
 })
 
-it('lets a plan come again after it would have replaced an unread text, but not for ever', async () => {
-  const rewrites = (id: string) =>
-    plan([step(id, 'computer', { effect: 'change', target: 'Notes', input: { do: [{ key: 'cmd+a' }] } })])
+it('lets each plan come again after it would have replaced an unread text, but not for ever', async () => {
+  const rewrites = (id: string, text = 'Short') =>
+    plan([
+      step(id, 'computer', {
+        effect: 'change',
+        target: 'Notes',
+        input: { do: [{ key: 'cmd+a' }, { type: text }] },
+      }),
+    ])
   const look = plan([step('reads', 'look', { target: 'front' })], { next: 'continue' })
   const computer: LoopTool = { gate: 'none', run: async () => ({ ok: false, error: 'unread_text' }) }
-  const turns = [rewrites('first'), look, rewrites('second'), rewrites('third'), rewrites('fourth')]
+  const turns = [
+    ...['other', 'again'].map((id) => rewrites(id, 'Another note')),
+    ...[rewrites('first'), look, rewrites('second'), rewrites('third'), rewrites('fourth')],
+  ]
   const ask = startScriptedAsk(turns, { tools: { computer } })
   await ask.finish()
   expect(ask.logged('step').map(({ result }) => result.id)).toEqual([
+    'other',
+    'again',
     'first',
     'reads',
     'second',

@@ -49,6 +49,8 @@ export class AskState {
   readonly receipts = new Map<string, ToolReceipt>()
   /** The signatures of the plans that have run. */
   readonly ranPlans: string[] = []
+  /** The signatures of the plans that were stopped before they replaced an unread text, once for each time. */
+  readonly unreadPlans: string[] = []
   readonly tries: RouteTry[] = []
   readonly committed = new Map<string, Committed>()
   /** The steps whose checks could not all be read. */

@@ -28,7 +28,7 @@ const keysAction = z.object({
   focus: element
     .optional()
     .describe(
-      'what is typed next replaces the text in a one-line field of a web page, unless a key was pressed between; in a longer text the caret can stand anywhere, so press "cmd+down" to add at its end',
+      'where the field may already hold a text, say what becomes of it before you type: "cmd+a" replaces it, such as a town, and "cmd+down" adds at its end, such as to a message that the user has begun',
     ),
   press: element.optional(),
   wait: z.number().optional().describe('milliseconds'),
@@ -54,7 +54,9 @@ export const computer = plannerTool({
     do: z
       .array(keysAction)
       .optional()
-      .describe('actions in order; each has one operation and may add `expect`'),
+      .describe(
+        'actions in order; each has one operation and may add `expect`. `press` and `focus` take the first control in sight that has the label: if another one is meant, leave out `do`, and say in `text` what the right one belongs to',
+      ),
     count: z
       .number()
       .optional()

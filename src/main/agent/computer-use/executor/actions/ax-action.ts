@@ -8,8 +8,8 @@ import { reanchorTarget } from '../../../../desktop/accessibility/reanchor.ts'
 import { submitReachesField } from '../../../../desktop/accessibility/typing-verdict.ts'
 import { compareTarget } from '../../../../desktop/perception/elements/compare-target.ts'
 import { inspectPoint, type PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
-import { isPublishSurface } from '../../../../safety/gate/facts/surfaces.ts'
-import { holdsLine, replacesLine } from '../../keys/replaces-line.ts'
+import { recipientOf } from '../../../../safety/gate/facts/destination.ts'
+import { CONTINUES, holdsLine, mayReplace } from '../../keys/replaces-line.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { isOwnHit, layoutShifted, NO_CAPTURE, OWN_WINDOW, TARGET_MOVED } from './aim.ts'
@@ -28,6 +28,10 @@ const BEHIND_DIALOG = refusal(
 const NOT_A_FIELD = refusal('not-a-field: this row takes no text, so nothing was typed. Name a text field.')
 const NOT_FOCUSED = refusal(
   'focus-lost: the field did not take the focus, so nothing was typed. Click it, then type again.',
+)
+
+const HOLDS_TEXT = refusal(
+  'unread-text: this field already holds a text; nothing was typed. Press cmd+a to replace it, or cmd+down to add at its end, and then use type.',
 )
 
 /** Acts on a row of the last observation, after finding it again on the screen. */
@@ -110,11 +114,12 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
       if (!focused.ok || request.action !== 'type') return focused
       const text = textOr(request.text, '')
       const field = await accessibility.readFocusedElement().catch(() => null)
-      // A search box of such a site holds no message, but a combobox may.
-      const isMessage = field?.subrole !== 'AXSearchField' && isPublishSurface({ url: row.target?.document })
-      const replaces = !isMessage && replacesLine(row, field, text)
+      const holdsText = holdsLine(row, field)
+      const isAddition = CONTINUES.test(text)
+      const recipient = recipientOf(desktop.loopGate().current()?.destination)
+      if (holdsText && !isAddition && !mayReplace(field!.value!, text, recipient)) return HOLDS_TEXT
       // The focus alone can leave the caret before the text.
-      const first = replaces ? 'cmd+a' : holdsLine(row, field) ? 'cmd+right' : undefined
+      const first = holdsText ? (isAddition ? 'cmd+right' : 'cmd+a') : undefined
       return (await act.recheck()) ?? keys.type(act, text, first)
     }
     if (request.action !== 'press') return NOT_A_FIELD

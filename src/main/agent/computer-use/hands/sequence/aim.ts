@@ -1,8 +1,6 @@
 import { AX_TEXT_TAGS, type GuideElement } from '../../../../../shared/desktop/guide-element.ts'
 import { LABEL_EQUAL, labelMatch } from '../../../../../shared/desktop/label-match.ts'
 import { trimmedText } from '../../../../../shared/util/cut-text.ts'
-import { labelHold } from '../../../../safety/gate/acts/label-hold.ts'
-import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { isPoint, type Point } from '../../toolset/members.ts'
 import { dipPointToCapture, displayBoundsOfCapture } from '../geometry.ts'
 import type { Run } from '../run.ts'
@@ -65,7 +63,7 @@ export function indexContradictsLabel({ shown }: Run, { index, label }: Sequence
 }
 
 /** Whether a page has several controls with the label by which the step names one, such as "Cancel booking". */
-export function mayDeleteAnother({ screen }: Run, step: SequenceStep, { row, point }: Aim): boolean {
+export function mayMeanAnother({ screen }: Run, step: SequenceStep, { row, point }: Aim): boolean {
   const isNamedOtherwise = [step.index, step.handleId, step.rowId].some((id) => id !== undefined)
   if (!row?.target?.document || point || isNamedOtherwise) return false
   const { elements } = screen.current()
@@ -73,7 +71,7 @@ export function mayDeleteAnother({ screen }: Run, step: SequenceStep, { row, poi
     ({ tag, label, target, ax }) =>
       tag === row.tag && label === row.label && target?.document === row.target?.document && !ax?.blocked,
   )
-  return like.length > 1 && labelHold(pressedRow(elements, row), elements)?.danger === 'destructive'
+  return like.length > 1
 }
 
 /** An index names a row of the list that the model saw, which a newer list may number differently. */

@@ -5,6 +5,8 @@ import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../../shared/util/json.ts'
 import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
+import { labelHold } from '../../../../safety/gate/acts/label-hold.ts'
+import { isAddressLabel } from '../../../../safety/gate/facts/address-bar.ts'
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
@@ -14,7 +16,7 @@ import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
 import { endConsent, noteOutcome, performWithConsent } from '../consent.ts'
 import type { ActOutcome } from '../deps.ts'
 import { sameRowIn } from '../targets.ts'
-import { type Aim, aimOfRow, centreAim, indexContradictsLabel, mayDeleteAnother, resolveAim } from './aim.ts'
+import { type Aim, aimOfRow, centreAim, indexContradictsLabel, mayMeanAnother, resolveAim } from './aim.ts'
 import { type AskedStep, judgeStep, NOT_APPROVED } from './judge-step.ts'
 import { DONE, failure, refreshRows, type Sequence, type StepFailure, type StepResult } from './sequence.ts'
 import type { SequenceStep } from './steps.ts'
@@ -34,7 +36,7 @@ const OLD_INDEX = failure(
 )
 const SEVERAL = failure(
   'no_target',
-  'The page has several controls with this label, and such a press deletes something. Name the right one by its index.',
+  'The page has several controls with this label, and such a press cannot be undone. Name the right one by its index.',
 )
 const CHANGED_MEANWHILE = failure(
   'screen_changed',
@@ -142,10 +144,17 @@ const clickOn = ({ row, point }: Aim): Input =>
 export async function click(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
   const aim = await aimAt(sequence, step)
   if ('code' in aim) return aim
-  if (mayDeleteAnother(sequence.run, step, aim)) return SEVERAL
+  const { elements } = sequence.run.screen.current()
+  const hold = aim.row && labelHold(pressedRow(elements, aim.row), elements)
+  const { filledText, submittedText } = sequence
+  // A form that was just filled in has a button of its own.
+  const endsForm = hold?.danger !== 'destructive' && filledText !== submittedText
+  if (hold && !endsForm && mayMeanAnother(sequence.run, step, aim)) return SEVERAL
   const verdict = await approve(sequence, step, aim)
   if (!verdict.ok) return verdict
-  return send(sequence, clickOn(verdict.aim ?? aim), verdict.approved)
+  const clicked = await send(sequence, clickOn(verdict.aim ?? aim), verdict.approved)
+  if (hold && clicked.ok) sequence.submittedText = filledText
+  return clicked
 }
 
 export async function key(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
@@ -180,7 +189,12 @@ export async function type(sequence: Sequence, step: SequenceStep): Promise<Step
   const typed = await send(sequence, { action: 'type', text, ...index }, approved)
   if (!typed.ok) return typed
   const field = aim?.row ? controlOfElement(aim.row) : await readFocus(sequence)
-  if (fieldKind(field?.role, field?.subrole) !== 'search') sequence.filledText = text
+  if (fieldKind(field?.role, field?.subrole) !== 'search') {
+    sequence.filledText = text
+    // No button of a page submits what stands in the browser's own field.
+    const isInPage = aim?.row ? !!aim.row.target?.document : !isAddressLabel(field?.label)
+    if (!isInPage) sequence.submittedText = text
+  }
   // A line break or a tab may have submitted the text or moved the focus.
   return /[\n\t]/.test(text)
     ? { ok: true, verified: false, note: 'not read back' }

@@ -16,6 +16,7 @@ import {
   type ExpectResult,
   type FocusedField,
   fieldId,
+  isAddressBarOf,
   isLikeField,
   isOtherField,
   POLL_MS,
@@ -108,6 +109,45 @@ const nameOf = ({ label }: KeysElement) => `"${maskScreenSecrets(label).slice(0,
 const severalOf = (name: string) =>
   `the page has several controls ${name}, some of them perhaps scrolled away, so none was pressed. Give the goal in \`text\` without \`do\`, and say what stands beside the right one`
 
+/** The control that the found element presses, and the danger that its label and the texts around it name. */
+function pressOf({ element, rows }: FoundElement) {
+  const pressed = pressedRow(rows, element)
+  const control = controlOfElement(pressed)
+  const hold = labelHold(pressed, rows)
+  // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gate.
+  const isSafe = !!control?.in_field || (NAV_ROLES.has(roleOf(control)) && !hold)
+  return { pressed, control, hold, isSafe }
+}
+
+/** Whether the focus shows that a form of the page was just filled in. Many forms end with a box such as "I agree". */
+function isInForm(field: FocusedField | null, element: KeysElement): boolean {
+  const control = ofFocus(field)
+  if (roleOf(control) === 'axcheckbox') return true
+  return control?.in_field === 'text' && !!control.value?.trim() && !isAddressBarOf(field!, element)
+}
+
+/** Stops a press that can't be undone where the page has another control of the same name. */
+async function severalHalt(
+  run: KeysRun,
+  found: FoundElement,
+  field: FocusedField | null,
+): Promise<OpOutcome | undefined> {
+  const { element, rows } = found
+  const { hold, isSafe } = pressOf(found)
+  const deletes = run.options.effect === 'delete' || hold?.danger === 'destructive'
+  // The button of a form is meant although another form has a like one.
+  const isGuarded = deletes || (hold && (run.hasSubmitted || !isInForm(field, element)))
+  return !isSafe && isGuarded && (await hasLikeControl(run, element, rows))
+    ? halted('several_elements', severalOf(nameOf(element)))
+    : undefined
+}
+
+/** Tells before the user is asked about a whole step whether its press would be stopped. */
+export async function checkPress(run: KeysRun, match: KeysMatch): Promise<OpOutcome | undefined> {
+  const found = await findElement(run, match)
+  return found ? severalHalt(run, found, await run.deps.desktop.focused()) : undefined
+}
+
 interface AimOptions {
   /** Presses the element, also where it could only get the focus. */
   presses: boolean
@@ -141,17 +181,12 @@ export async function pressElement(
     return halted('forbidden', `${name} is never pressed in this task`)
   const refusal = await inputHalt(run, 'click', element.label)
   if (refusal) return { halt: refusal }
-  const pressed = pressedRow(rows, element)
-  const control = controlOfElement(pressed)
-  const hold = labelHold(pressed, rows)
-  // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gate.
-  const onlyLeads = NAV_ROLES.has(roleOf(control)) && !hold
+  const { pressed, control, hold, isSafe } = pressOf(found)
   let message: FocusedField | null = null
-  if (!control?.in_field && !onlyLeads) {
-    const deletes = effect === 'delete' || hold?.danger === 'destructive'
-    if (deletes && (await hasLikeControl(run, element, rows)))
-      return halted('several_elements', severalOf(name))
+  if (!isSafe) {
     const field = await desktop.focused()
+    const several = await severalHalt(run, found, field)
+    if (several) return several
     const sendsField = !!chat && /^send\b/i.test(element.label) && ofFocus(field)?.in_field === 'text'
     if (sendsField) message = field
     const act = { act: 'click', control, hold, prompt: detectPromptFacts(pressed.label, rows) } as const
@@ -177,6 +212,7 @@ export async function pressElement(
     else if (message) expect = await messageShown(run, message)
     else if (presses && effect === 'change') expect = await toggleChange(run, element)
   }
+  if (hold && !sent.halt) run.hasSubmitted = true
   // After a press of a button, the field that has the focus may hold what the press has put there.
   const takesText = isField(element) || element.tag === 'stepper'
   run.aimedAt = !sent.halt && takesText ? element : undefined

@@ -4,7 +4,7 @@ import { typedPart, typeInPieces } from '../../executor/actions/type-in-pieces.t
 import type { Halt } from '../deps.ts'
 import { passGate } from '../gated-input.ts'
 import { describeFocused, type FocusedField, fieldId, isSameText, POLL_MS, readBack } from '../read-back.ts'
-import { CONTINUES, holdsLine, replacesLine } from '../replaces-line.ts'
+import { CONTINUES, holdsLine, mayReplace } from '../replaces-line.ts'
 import {
   DONE,
   halted,
@@ -20,6 +20,11 @@ import { containsText, type KeysElement } from '../selectors.ts'
 
 const COMMAND_WAIT_MS = 8000
 const NEW_PAGE_WAIT_MS = 1500
+
+const HOLDS_TEXT = halted(
+  'unread_text',
+  'this field already holds a text; nothing was typed. Say what becomes of it: after `focus`, press "cmd+a" to replace it, or "cmd+down" to add at its end',
+)
 
 /** Halts when the page or document that a chord should have opened does not come. */
 async function oldPageHalt(run: KeysRun): Promise<OpOutcome | undefined> {
@@ -86,16 +91,19 @@ export async function write(run: KeysRun, given: string, pastes: boolean): Promi
   const { text, submit } = inTerminal ? terminalTyping(given) : { text: given, submit: false }
   const field = await desktop.focused()
   if (isSecure(field)) return SECURE_FIELD
-  const act = { act: 'type', control: ofFocus(field), content: { text } } as const
-  const halt = await passGate(run, { what: 'Type', act, field })
-  if (halt) return { halt }
   const { value = '' } = field ?? {}
   const isAddition = CONTINUES.test(text) || run.placedIn === value
   const { aimedAt } = run
   run.aimedAt = undefined
   const isInLine = !!aimedAt && isNamedLike(field, aimedAt) && holdsLine(aimedAt, field)
   // The box of a chat may hold the user's own message.
-  const isNewValue = isInLine && !options.chat && replacesLine(aimedAt, field, text)
+  const isNewValue = isInLine && !options.chat && !isAddition
+  const mayLose = isNewValue && !mayReplace(value, text, options.recipient)
+  // Before the gate, which may ask the user about the text.
+  if (mayLose && !refusedDrafts.isRefused(pin.name, value)) return HOLDS_TEXT
+  const act = { act: 'type', control: ofFocus(field), content: { text } } as const
+  const halt = await passGate(run, { what: 'Type', act, field })
+  if (halt) return { halt }
   // The text would be added to the message that the user refused.
   const replaces = value !== '' && !isAddition && (refusedDrafts.take(pin.name, value) || isNewValue)
   if (replaces || isInLine) {
@@ -114,6 +122,7 @@ export async function write(run: KeysRun, given: string, pastes: boolean): Promi
     return moved ? { halt: moved } : send(run, () => input.key('return'))
   }
   const reader = { focused: desktop.focused, sleep: (ms: number) => deps.sleep(ms, options.signal) }
+  run.hasSubmitted = false
   const expect = await readBack(reader, text, await navigates(run, field))
   const now = (await desktop.focused())?.value ?? ''
   const isAllTyped =

@@ -99,8 +99,11 @@ export async function runPlan(
   if (results.every(didRun)) results.push(...(await runFollowOns(ask, wire, plan, turn)))
   // The signature leaves the effect out.
   const wantsTrueEffect = results.some(({ error }) => WANTS_TRUE_EFFECT.includes(error))
-  const wantsLook = results.some(isUnread) && state.all.filter(isUnread).length <= UNREAD_REPEATS_MAX
-  if (!wantsTrueEffect && !wantsLook) state.ranPlans.push(planSignature(plan))
+  const signature = planSignature(plan)
+  if (results.some(isUnread)) state.unreadPlans.push(signature)
+  const unreadStops = state.unreadPlans.filter((each) => each === signature).length
+  const wantsLook = results.some(isUnread) && unreadStops <= UNREAD_REPEATS_MAX
+  if (!wantsTrueEffect && !wantsLook) state.ranPlans.push(signature)
 
   const acted = results.some(({ tool, state }) => isActingTool(tool) && state !== 'skipped')
   const front = acted ? await readFront(ask) : undefined
