@@ -86,7 +86,7 @@ it('reads what was just typed and selected in Notes, in front and behind another
     `document.querySelector('[data-app=Notes] textarea').getBoundingClientRect().toJSON()`,
   )
   await jarn.person.call('click', { x: x + 40, y: y + 40 })
-  await jarn.person.call('typeText', { text: ' Buy quinces on Friday' })
+  await jarn.person.call('typeText', { text: ' Buy quinces on Friday\n\n\nand bake a cake' })
   await jarn.person.call('pressKeys', { keys: 'cmd+a' })
   const inNotes = { target: 'Notes' }
   const readsSelection = ({ result, last }: Look) => {
@@ -97,6 +97,9 @@ it('reads what was just typed and selected in Notes, in front and behind another
     expect(last).toContain('Buy quinces on Friday')
   }
   await lookUntil('What does Notes say', readsSelection, inNotes)
+  const readsEmptyLines = ({ last }: Look) =>
+    expect(last.slice(last.lastIndexOf('<results'))).toMatch(/Friday(?:\\+n){3}and bake a cake/)
+  await lookUntil('Swap its paragraphs', readsEmptyLines, { input: JSON.stringify({ full: true }) })
 
   await jarn.person.call('openApp', { name: 'Calculator' })
   const readsBehind = ({ result, last }: Look) => {

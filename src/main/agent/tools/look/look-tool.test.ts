@@ -148,6 +148,30 @@ it('shows names, numbers and prices that fill a line of their own, and hides key
   expect(out).toBe(`${shown}\n[hidden-secret]`)
 })
 
+it.each([
+  [
+    'keeps the empty lines between its lines',
+    {},
+    '\n \nDear Mara,\n\nSee you at noon.\n\n\nAda\n\n',
+    'Dear Mara,\n\nSee you at noon.\n\n\nAda',
+  ],
+  [
+    'hides a password below an empty line',
+    {},
+    'Your password:\n\nxK9#mQ2$vL7pR4!wZ\n\nHigh water',
+    'Your password:\n\n[hidden-secret]\n\nHigh water',
+  ],
+  [
+    'finds the price of a product behind empty lines',
+    { find: 'ferry' },
+    'a\n\nb\n\nFerry\n\n\nNew\n\n4.5 stars\n\n\n€9\n\n€7\n\nc',
+    '(the lines around "ferry":)\nb\n\nFerry\n\n\nNew\n\n4.5 stars\n\n\n€9\n\n€7',
+  ],
+])('%s', async (_name, input, text, out) => {
+  const frontText = async () => ({ text, cut: [], blank: null, whole: true })
+  expect(await look({ input }, { frontText })).toMatchObject({ out })
+})
+
 it('adds a picture when the text lacks what the step needs, and finds text below the fold', async () => {
   expect((await look({ text: 'the chart' }, {})).out).toContain(
     'does not show "the chart": picture f-12345678',

@@ -75,22 +75,26 @@ const privateRefusal = (): ToolReceipt => ({
   data: { picture: 'sensitive' },
 })
 
+/** The lines that have a text, each with the empty lines that follow it. */
+const linesWithText = (text: string): string[] => text.split(/\n(?=[^\n]*\S)/).filter((line) => line.trim())
+
 function cleaned(text: string): string {
-  const lines = maskScreenSecrets(stripGoogleOneTap(text).text)
-    .split('\n')
-    .filter((line) => line.trim())
+  const lines = linesWithText(maskScreenSecrets(stripGoogleOneTap(text).text))
   return lines
-    .map((line, at) => (looksSecret(line, [lines[at - 1], lines[at + 1]]) ? HIDDEN_SECRET : line))
+    .map((line, at) =>
+      looksSecret(line, [lines[at - 1], lines[at + 1]]) ? line.replace(/\S+/, HIDDEN_SECRET) : line,
+    )
     .join('\n')
+    .trimEnd()
 }
 
 /** The lines that contain the text, each with its neighbours. */
 function linesAround(text: string, find: string): string {
-  const lines = text.split('\n')
+  const lines = linesWithText(text)
   const matches = (line: string) => line.toLowerCase().includes(find.toLowerCase())
   const near = lines.filter((_line, at) => lines.slice(Math.max(0, at - LINES_AFTER), at + 2).some(matches))
   return near.length > 0
-    ? `(the lines around "${find}":)\n${near.slice(0, FOUND_LINES_MAX).join('\n')}`
+    ? `(the lines around "${find}":)\n${near.slice(0, FOUND_LINES_MAX).join('\n').trimEnd()}`
     : `("${find}" is not in this text)\n${text}`
 }
 
