@@ -75,7 +75,7 @@ function refusalOf({ options }: KeysRun, what: string, { why, message }: GateDec
     return { reason: 'gate_denied', observed: `${what} refused by the gate (${why})` }
   const open = message?.recipient ? `"${message.recipient}" is open` : 'something else is open'
   const wanted = options.recipient ? `, not "${options.recipient}"` : ''
-  const observed = `${what} not pressed: ${open}${wanted}. Delete the text there, open the right one and write it again`
+  const observed = `${what} not pressed: ${open}${wanted}. Delete only what you wrote there, open the right one and write it again`
   return { reason: 'wrong_recipient', observed }
 }
 

@@ -77,7 +77,7 @@ function refusalOf({ request }: Run, { effect, why, message }: GateDecision, err
   const open = message?.recipient ? `"${message.recipient}" is open` : 'something else is open'
   return failure(
     'wrong_recipient',
-    `Nothing was sent: ${open}, not "${request.step?.destination?.display}". Delete the text there, open the right one and type it again.`,
+    `Nothing was sent: ${open}, not "${request.step?.destination?.display}". Delete only what you wrote there, open the right one and type it again.`,
   )
 }
 
