@@ -722,6 +722,77 @@ it('sends a reply after one question, to the sender only', async () => {
   expect(await jarn.inFrontTab('document.title')).toBe('Lunch')
 })
 
+it('opens a reply beside a list of mails, and asks before it forwards one or sends a draft without a field "To"', async () => {
+  const text = 'I am ill today'
+  const destination = {
+    kind: 'person',
+    id: 'person:helen-abara',
+    display: 'Helen Abara',
+    account: '',
+    from: 'user',
+  } as const
+  /** Without keys, the hands act. */
+  async function run(keys?: object[]) {
+    const said = `Tell Helen that I am ill ${newWord()}`
+    const content = [{ id: 'c1', text, from: 'jarn', source_step: '' }] as const
+    const act = { id: 'act', tool: 'computer', target: 'Browser', text: said, effect: 'send' } as const
+    const step = wireStep({ ...act, content_ref: 'c1', input: JSON.stringify({ do: keys }) })
+    const interpretation = { ...emptyInterpretation('do', 'result'), destination, content: [...content] }
+    jarn.model.queue({ json: wirePlan({ interpretation, steps: [step] }) })
+    const press = (label: string) => ({
+      name: 'act_sequence',
+      input: { steps: [{ op: 'ax_click', label, role: 'button' }] },
+    })
+    const finish = { name: 'finish', input: { wrap_up: 'The mail is forwarded.' } }
+    for (const call of keys ? [] : [press('Reply'), press('Forward'), finish])
+      jarn.model.queue({ kind: 'hands', calls: [call] })
+    await jarn.ask(said)
+    return said
+  }
+  const title = () => jarn.inFrontTab('document.title')
+  const write = [{ press: { label_has: 'Reply' } }, { focus: { label_has: 'Text' } }, { type: text }]
+  const send = { press: { role: 'button', label_has: 'Send' } }
+  async function openMail(recipient: string) {
+    await showPage(
+      'Inbox',
+      `<div style="display: flex; gap: 20px">
+        <div role="listbox"><p role="option" aria-selected="true">Lunch</p><p role="option">Offer</p></div>
+        <div><h1>Lunch</h1><p>See you at noon?</p><button>Reply</button><button onclick="document.title = 'Forwarding'">Forward</button>
+          <template><p>${recipient}</p><button>Bold</button><button>Link</button><br><textarea aria-label="Text"></textarea>
+            <button onclick="document.title = 'Sent'">Send</button></template></div></div>`,
+    )
+    await jarn.inFrontTab(`document.querySelector('button').onclick = ({ target }) => {
+      target.parentElement.append(document.querySelector('template').content)
+    }, 0`)
+  }
+
+  await openMail('Eve Lund')
+  await jarn.untilEnded(await run([...write, send]))
+  expect(await jarn.inFrontTab(`document.querySelector('textarea').value`)).toBe(text)
+  expect(await title()).toBe('Inbox')
+
+  await openMail('Helen Abara')
+  const sends = await run([...write, send])
+  await soon(jarn.island).toContain(
+    `Should I send this to Helen Abara? I can't see who it goes to. "${text}"`,
+  )
+  expect(await title()).toBe('Inbox')
+  await answerCard(true)
+  await soon(title).toBe('Sent')
+  await jarn.untilEnded(sends)
+
+  for (const keys of [[{ press: { label_has: 'Forward' } }], undefined]) {
+    await openMail('Helen Abara')
+    const forwards = await run(keys)
+    await soon(jarn.island).toContain(`Should I send this to Helen Abara? I can't see who it goes to.`)
+    expect(await title()).toBe('Inbox')
+    if (!keys) expect(await jarn.inFrontTab(`document.querySelectorAll('textarea').length`)).toBe(1)
+    await answerCard(true)
+    await soon(title).toBe('Forwarding')
+    await jarn.untilEnded(forwards)
+  }
+})
+
 it('keeps what the user ruled out over several steps, and presses what does no harm', async () => {
   const button = (label: string) => `<button type="button">${label}</button>`
   const page = async (title: string, labels: string[]) => {

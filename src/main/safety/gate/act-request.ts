@@ -99,8 +99,11 @@ export interface LoopGateInput {
   hold?: DangerHold
   /** An earlier step has typed into the form. */
   filled?: boolean
-  /** No field of the page holds a text. */
+  /** No field of the page holds a text, and nothing is chosen that the press would post in its place. */
   empty_page?: boolean
+  /** The press only opens a draft, or posts `chosen`. */
+  opens_draft?: boolean
+  chosen?: string
   /** For a Return: the text that is typed right before it. */
   adds?: string
   /** What the caller has typed into the form, for a window that does not show it. */
@@ -111,7 +114,7 @@ export interface LoopGateInput {
   asked?: boolean
   /** Overrides members of the step's destination. */
   destination?: GateDestination
-  /** The act sends a mail whose draft doesn't show to whom. */
+  /** Only the user can tell whom the act reaches: no field of the draft names its recipient, or it isn't open yet. */
   unseen?: boolean
   old?: OldDecision
   /** The user's danger consent already covers this control. */

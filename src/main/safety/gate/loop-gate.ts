@@ -204,7 +204,8 @@ export function createLoopGate(deps: LoopGateDeps) {
   }
 
   async function judgeInAct(act: LoopGateAct, input: LoopGateInput): Promise<GateDecision> {
-    const hasUnsent = unsentTexts.isOn(act.ask_id, input)
+    const unsent = unsentTexts.on(act.ask_id, input)
+    const hasUnsent = unsent !== undefined
     const maySendIt = hasUnsent && act.stop_before === 'submit' && mayEndForm(input.control?.label)
     const filled = act.filled || (input.act === 'click' && maySendIt)
     const { request, ask_judge } = actRequest(act, {
@@ -237,8 +238,10 @@ export function createLoopGate(deps: LoopGateDeps) {
         }
       : undefined
     request.reversible = effect === 'read' || effect === 'change'
+    // The press that opens a draft doesn't count as its send. If it may post an answer instead, it has to ask each time.
+    const isBeforeSend = !!input.opens_draft && !filled && !hasUnsent && (!input.chosen || !!input.unseen)
     // A repeated deletion may mean the next item.
-    const mayRepeat = turnsPage(commit?.label) || completesPart(act, commit?.label)
+    const mayRepeat = isBeforeSend || turnsPage(commit?.label) || completesPart(act, commit?.label)
     request.ledger_has = commit && effect !== 'delete' && !mayRepeat && ledger.has(commit)
     if (commit && (await isApproved(act, input, request)))
       user_said.approved = [...user_said.approved, { effect: commit.effect }]
@@ -261,14 +264,16 @@ export function createLoopGate(deps: LoopGateDeps) {
     // Checked before a commit is recorded and the user's yes is spent.
     if (now() - startedAt > RECHECK_AFTER_MS && (await input.isTargetUnchanged?.()) === false)
       return { decision: 'deny', rules: [], effect, why: TARGET_CHANGED, ask_judge }
+    // "Reply" may post a text that the page doesn't show, or else an answer that is chosen on it.
+    const shown = input.opens_draft ? { ...input, typed: input.typed || unsent || input.chosen } : input
     const needsWords = input.asked || judged.decision === 'confirm' || judged.why === 'wrong_destination'
-    if (input.preview) return needsWords ? withQuestion(judged, request, input) : judged
+    if (input.preview) return needsWords ? withQuestion(judged, request, shown) : judged
     const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)
     log({ t: 'gate', ask_id: act.ask_id, at: now(), step: act.step_id, gate })
 
     act.asked_form = asksForForm && decided === judged ? form : undefined
     if (decided.decision === 'deny')
-      return decided.why === 'wrong_destination' ? withQuestion(decided, request, input) : decided
+      return decided.why === 'wrong_destination' ? withQuestion(decided, request, shown) : decided
     if (input.act === 'type') {
       if (input.pasted === undefined) act.fills++
       if (input.pasted === undefined && request.control?.in_field !== 'search') {
@@ -277,13 +282,13 @@ export function createLoopGate(deps: LoopGateDeps) {
       }
       act.pending = undefined
     } else if (decided.decision === 'confirm') {
-      act.pending = commit
-    } else if (commit && mode === 'enforce') {
+      act.pending = isBeforeSend ? undefined : commit
+    } else if (commit && !isBeforeSend && mode === 'enforce') {
       recordCommit(act, commit, !!act.pending && (!!act.token || !!input.consented))
     } else if (isSearch(input, request)) {
       unsentTexts.searched(input)
     }
-    return decided.decision === 'confirm' ? withQuestion(decided, request, input) : decided
+    return decided.decision === 'confirm' ? withQuestion(decided, request, shown) : decided
   }
 
   return {

@@ -47,6 +47,8 @@ function setUp(step: Step = {}, overrides: Partial<ActGateDeps> = {}) {
   return { gate, judge, press, consents, loopGate, ledger, clock, window }
 }
 
+type Scene = ReturnType<typeof setUp>
+
 describe('a consent', () => {
   it('lets the held press pass once, and the same commit is refused afterwards', async () => {
     const { press, consents, ledger } = setUp()
@@ -123,7 +125,6 @@ describe('a consent', () => {
     expect(await press()).toMatchObject({ error: expect.stringContaining('already_done') })
   })
 
-  type Scene = ReturnType<typeof setUp>
   it.each<[string, (scene: Scene) => unknown, string?]>([
     ['another window', ({ window }) => Object.assign(window, { windowId: 71 })],
     ['another process', ({ window }) => window.pid++],
@@ -624,15 +625,109 @@ describe('a mail on a page whose title names nobody', () => {
     else expect(held).not.toBeNull()
   })
 
-  it('asks before "Forward", which needs no text', async () => {
-    const rows = [inPage(row('heading', 'Forward this message'), 300, 30)]
-    expect(await scene(rows, rows).press('Forward')).not.toBeNull()
-  })
-
   it('asks before "Reply" where the ask has typed a text that the page does not show', async () => {
     const { press, judge } = scene([], [inPage(row('heading', 'Lunch'), 300, 30)])
     await judge({ act: 'type', control: { role: 'AXTextArea' }, content: { text: 'I am ill' } })
-    expect(await press('Reply')).not.toBeNull()
+    expect(await press('Reply')).toMatchObject({ question: `${CANNOT_SEE} "I am ill"` })
+  })
+
+  const at = (x: number, y: number, element: GuideElement, selected = false) => ({
+    ...inPage(element, x, y),
+    ax: { selected },
+  })
+  const inbox = [at(0, 90, row('row', 'Lunch'), true), at(0, 60, row('popupbutton', 'Sort', 'Date'))]
+  const answer = row('radio', 'I am coming', '1')
+  const titled =
+    (window: string, site = 'post.example') =>
+    async () => ({ front: { name: 'Safari', bundle: '' }, window, url: `https://${site}/` })
+  const SHOWS_ANSWER = `${CANNOT_SEE} "I am coming"`
+  const OPENS = 'nothing'
+  const questionOf = (held: Awaited<ReturnType<Scene['judge']>>) =>
+    held === null ? OPENS : 'error' in held ? held.error : held.question
+  const openMail = inPage(row('heading', 'Lunch'), 300, 30)
+  /** Presses a button that stands among the rows. */
+  const pressAmong = (rows: GuideElement[], label: string) => {
+    const button = at(300, 120, row('button', label))
+    const control = { role: 'AXButton', label, identifier: button.target!.id! }
+    return scene([], [openMail, ...rows, button]).judge({ act: 'click', control })
+  }
+
+  it.each<[string, string, string, GuideElement[]]>([
+    ['Reply', OPENS, 'the list of mails beside it', inbox],
+    ['↩ Reply', OPENS, 'the list of mails beside it', inbox],
+    ['Reply to Eve Far', OPENS, 'the list of mails beside it', inbox],
+    ['返信', CANNOT_SEE, 'the list of mails beside it', inbox],
+    ['Forward', CANNOT_SEE, 'the list of mails beside it', inbox],
+    ['Reply', SHOWS_ANSWER, 'an answer above it', [at(310, 90, answer)]],
+    ['Reply', SHOWS_ANSWER, 'an answer beside it', [at(0, 120, answer)]],
+    ['Forward', REFUSED, 'a ticked person above it', [at(310, 90, row('checkbox', 'Eve', '1'))]],
+    ...['Reply', 'Forward'].map((label): [string, string, string, GuideElement[]] => [
+      label,
+      REFUSED,
+      'a text in a field',
+      [at(600, 500, row('textarea', 'Answer', 'Dear Eve'))],
+    ]),
+  ])('answers a press of "%s" by %s with %s', async (label, outcome, _, rows) => {
+    expect(questionOf(await pressAmong(rows, label))).toContain(outcome)
+  })
+
+  it('does not take a yes to "Forward" for the send of its draft', async () => {
+    const { press, consents, ledger } = scene([openMail], [openMail], { confirmed: true })
+    for (let mail = 0; mail < 2; mail++) {
+      expect(await press('Forward')).toMatchObject({ question: CANNOT_SEE })
+      consents.dangerConsent('Forward')
+      expect(await press('Forward')).toBeNull()
+    }
+    expect(ledger.rows('ask')).toEqual([])
+  })
+
+  it('lets one order post an answer only once', async () => {
+    const rows = [openMail, at(310, 90, answer)]
+    const { press } = setUp(
+      { destination: TOMAS, confirmed: true },
+      {
+        screenFacts: titled('Tomas Reyes: Lunch'),
+        readWindowRows: async () => rows,
+      },
+    )
+    expect(await press('Reply')).toBeNull()
+    expect(await press('Reply')).toMatchObject({ error: expect.stringContaining('already_done') })
+  })
+
+  const above = (label: string, x = 300, y = 130, tag = 'text') => {
+    const element = inPage(row(tag, label), x, y)
+    return { ...element, bbox: { ...element.bbox, w: 90 } }
+  }
+  const tools = [above('Bold', 300, 130, 'button'), above('Link', 400, 130, 'button')]
+  it.each<[string, string, GuideElement[], string?]>([
+    ['his name', CANNOT_SEE, [above('Tomas Reyes')]],
+    ['his name and address', CANNOT_SEE, [above('An Tomás Reyes (tomas@dune.example)')]],
+    ['a word and his name', CANNOT_SEE, [above('An:'), above('Tomas Reyes', 400)]],
+    [
+      'his name above a toolbar and a caption',
+      CANNOT_SEE,
+      [above('Tomas Reyes', 300, 100), ...tools, above('Text', 300, 150)],
+    ],
+    ['another name below his', REFUSED, [above('Tomas Reyes', 300, 100), above('Eve Far')]],
+    [
+      'a button with another name below his',
+      REFUSED,
+      [above('Tomas Reyes', 300, 100), above('Eve Far', 300, 130, 'button')],
+    ],
+    ['two names', REFUSED, [above('Tomas Reyes'), above('Eve Far', 400)]],
+    ['two names in one text', REFUSED, [above('Tomas Reyes, Eve Far')]],
+    ['a sentence that names him', REFUSED, [above('Ask Tomas Reyes about it')]],
+    ['his name in a chat', REFUSED, [above('Tomas Reyes')], 'app.slack.com'],
+    ['his name in Gmail', CANNOT_SEE, [above('Tomas Reyes')], 'mail.google.com'],
+  ])('below %s, answers "Send" by: %s', async (_, outcome, line, site = 'post.example') => {
+    const { press } = setUp(
+      { destination: TOMAS },
+      {
+        screenFacts: titled('Post', site),
+        readWindowRows: async () => [openMail, ...line, body(), send],
+      },
+    )
+    expect(questionOf(await press())).toContain(outcome)
   })
 
   const READ = {

@@ -2,16 +2,14 @@ import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
-import { axRowStateOf } from '../../../desktop/accessibility/row-state.ts'
 import { isCredentialApp } from '../../../desktop/apps/app-classes.ts'
 import type { AppRef } from '../../../desktop/focus/same-app.ts'
 import type { LoopGateInput } from '../act-request.ts'
 import { type DangerHold, enforcedOutcome, type GateRefusal, heldByLabel } from '../enforced-outcome.ts'
 import { isAddressLabel, isInPage } from '../facts/address-bar.ts'
-import { controlOfElement } from '../facts/observed.ts'
+import { draftPress, mayOpenDraft } from '../facts/draft-press.ts'
 import { conversationName, messageRecipient, openDraft, openTexts } from '../facts/open-conversation.ts'
 import { fieldKind } from '../facts/roles.ts'
-import { isReplyLabel } from '../facts/surfaces.ts'
 import { type GateControl, isCommitEffect } from '../facts/vocabulary.ts'
 import { type LoopGate, TARGET_CHANGED } from '../loop-gate.ts'
 import type { GateDecision } from '../rules/request.ts'
@@ -77,22 +75,6 @@ export function ofFocus(focus: Partial<FocusedElement> | null): GateControl | un
   return { role, ...presentFields({ subrole, label, value }), in_field }
 }
 
-const TAGS_WITH_CHOICE = /^(?:popupbutton|combobox|stepper|slider)$/
-
-/** Whether the user may have answered with the control in place of a text. A selected tab is no answer. */
-function isChosen(row: GuideElement): boolean {
-  if (TAGS_WITH_CHOICE.test(row.tag) && row.value?.trim()) return true
-  const { checked, selected } = axRowStateOf(row) ?? {}
-  return row.tag !== 'tab' && !!(checked || selected || row.ax?.selected)
-}
-
-/** Whether no field of the page holds a text, and nothing is chosen. False when the page couldn't be read. */
-function isEmptyPage(rows: readonly GuideElement[]): boolean {
-  const inPage = rows.filter(({ target }) => target?.document)
-  const holdsText = (row: GuideElement) => controlOfElement(row)?.in_field === 'text' && !!row.value?.trim()
-  return inPage.length > 0 && !inPage.some((row) => holdsText(row) || isChosen(row))
-}
-
 export type ActGate = ReturnType<typeof createActGate>
 
 /** Puts each click, Return and typed text to the loop gate, with what the screen shows. */
@@ -111,14 +93,19 @@ export function createActGate(deps: ActGateDeps) {
     let readAll: typeof read
     const windowRows = () => (read ??= deps.readWindowRows().catch(() => []))
     const allRows = () => (readAll ??= deps.readWindowRows({ scrolled: true }).catch(() => []))
-    const replies = input.act === 'click' && !!url_host && isReplyLabel(input.control?.label)
+    const host = { app: front.name, url_host }
     const wholePage = () => deps.readWindowRows({ scrolled: true, whole: true }).catch(() => [])
-    const empty_page = replies && isEmptyPage(await windowRows()) && isEmptyPage(await wholePage())
+    const draft =
+      input.act === 'click' && url_host && mayOpenDraft(input.control, host)
+        ? draftPress(await wholePage(), input.control, host)
+        : undefined
+    const { chosen, opensDraft: opens_draft } = draft ?? {}
+    const opening = { empty_page: chosen === '', opens_draft, chosen }
     const recipients = await recipientsOnScreen(
-      { ...input, empty_page },
+      { ...input, ...opening },
       input.destination ?? deps.loopGate().current()?.destination,
       {
-        host: { app: front.name, url_host },
+        host,
         window,
         rows: windowRows,
         allRows,
@@ -131,7 +118,7 @@ export function createActGate(deps: ActGateDeps) {
     const field = input.control?.label
     const inPage = !!typed && isAddressLabel(field) && isInPage(await windowRows(), field)
     const outgoing = typed ? outgoingOfTyped(typed, url, input.control, inPage) : undefined
-    const facts = { url, url_host, window_title: window, ...recipients, empty_page, prompt, outgoing }
+    const facts = { url, url_host, window_title: window, ...recipients, ...opening, prompt, outgoing }
     async function readAbout() {
       const focus = input.act === 'key' ? input.control : ofFocus(await deps.readFocus().catch(() => null))
       const rows = await windowRows()

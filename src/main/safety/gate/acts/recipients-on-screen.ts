@@ -1,13 +1,19 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { isSubmitChord } from '../../../../shared/desktop/keys.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { LoopGateInput } from '../act-request.ts'
-import { destinationMismatch, recipientOf } from '../facts/destination.ts'
+import { destinationMismatch, recipientOf, withoutAccents } from '../facts/destination.ts'
 import { structuralEffect } from '../facts/effects.ts'
 import { mailDraft } from '../facts/mail-draft.ts'
-import { extractObservedEmailRecipients, needsRecipients, withRecipients } from '../facts/observed.ts'
+import {
+  EMAIL_ADDR_RE,
+  extractObservedEmailRecipients,
+  needsRecipients,
+  withRecipients,
+} from '../facts/observed.ts'
 import { openConversationNames } from '../facts/open-conversation.ts'
 import { isSendChord } from '../facts/send-chords.ts'
-import { isMailSurface } from '../facts/surfaces.ts'
+import { isChatSurface, isMailSurface } from '../facts/surfaces.ts'
 import type { GateDestination, GateHost } from '../facts/vocabulary.ts'
 
 type Rows = readonly GuideElement[]
@@ -51,9 +57,25 @@ async function namedInDraft(
   return canTell && destinationMismatch({ ...destination, observed }) ? observed : undefined
 }
 
+/** A text of its own beside the name, such as "To" or "An:". */
+const LEADS_TO_NAME = /^(?:\p{L}+:|to|cc|bcc)$/u
+
+/** Whether the texts of a line say the name, and beside it at most an address and a word on either side: "To Helen Abara". */
+function namesOnly(line: readonly string[], name: string): boolean {
+  const texts = line.map((text) => withoutAccents(oneLine(text.replace(/[()<>]|[,;]\s*$/g, ' '))))
+  const isWord = (text: string) => /^(?:\p{L}+:?)?$/u.test(text.replace(EMAIL_ADDR_RE, '').trim())
+  const isName = (text: string) => {
+    const around = ` ${text} `.split(` ${withoutAccents(name)} `)
+    return around.length === 2 && around.every(isWord)
+  }
+  const isBesideName = (text: string) =>
+    LEADS_TO_NAME.test(text) || text.replace(EMAIL_ADDR_RE, '').trim() === ''
+  return texts.some(isName) && texts.every((text) => isName(text) || isBesideName(text))
+}
+
 /**
- * Says whom the act would reach, as far as the screen shows it. `unseen` means that it may send a mail whose draft names
- * nobody.
+ * Says whom the act would reach, as far as the screen shows it. `unseen` means that only the user can tell, because it may
+ * send a mail whose draft has no recipient in a field, or opens a draft.
  */
 export async function recipientsOnScreen(
   input: LoopGateInput,
@@ -79,10 +101,13 @@ export async function recipientsOnScreen(
   const named = await namedInDraft(input, destination, host, read)
   if (named) return { observed: named, unseen: false }
   const isOther = destinationMismatch({ ...destination, observed, url_host })
+  const recipient = recipientOf(destination)
+  if (recipient && input.opens_draft) return { observed, unseen: isOther }
   const isSure = source === 'draft' || (!isOther && source !== 'texts')
-  if (isSure || !recipientOf(destination) || !mayReachOthers(input, host)) return { observed, unseen: false }
-  const { recipients, isMail } = mailDraft(await read.allRows(), input.control)
+  if (isSure || !recipient || !mayReachOthers(input, host)) return { observed, unseen: false }
+  const { recipients, isMail, above } = mailDraft(await read.allRows(), input.control)
+  const isReply = !isChatSurface(host) && namesOnly(above, recipient)
   return recipients.length > 0
     ? { observed: withRecipients(place, recipients), unseen: false }
-    : { observed, unseen: isOther && isMail }
+    : { observed, unseen: isOther && (isMail || isReply) }
 }

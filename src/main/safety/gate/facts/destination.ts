@@ -94,7 +94,7 @@ export const recipientOf = (destination: GateDestination = {}): string | undefin
   isRecipient(destination) ? destination.display : undefined
 
 /** "Jose" is meant by "José García". */
-const withoutAccents = (text = '') => text.trim().toLowerCase().normalize('NFD').replace(/\p{M}/gu, '')
+export const withoutAccents = (text = '') => text.trim().toLowerCase().normalize('NFD').replace(/\p{M}/gu, '')
 
 /** A site's pages may have any title, but all conversations of a web chat are on one site. */
 function isOnTabsSite(destination: GateDestination): boolean {

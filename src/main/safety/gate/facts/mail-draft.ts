@@ -7,6 +7,7 @@ import {
   EMAIL_ADDR_RE,
   NON_RECIPIENT_HEADER_RE,
   RECIPIENT_ROW_LABEL_RE,
+  rowOfControl,
 } from './observed.ts'
 import { isAbove, isMailHeader, recipientsBeside } from './open-conversation.ts'
 import type { GateControl } from './vocabulary.ts'
@@ -66,16 +67,38 @@ const onlyOne = (rows: readonly Row[]) => (rows.length === 1 ? rows[0] : undefin
 
 /** The text that a press sends: the field that gets the key, or the one beside the button. */
 function textOf(fields: readonly Row[], rows: readonly Row[], pressed: GateControl = {}): Row | undefined {
-  const { in_field, identifier, label, role } = pressed
+  const { in_field, label, role } = pressed
   if (in_field)
     return onlyOne(fields.filter((row) => row.label === label && controlOfElement(row)?.role === role))
-  const press = identifier && rows.find(({ target }) => target?.id === identifier)
+  const press = rowOfControl(rows, pressed)
   if (!press) return onlyOne(fields.filter(isLong))
   const isBeside = ({ bbox }: Row) => gap(bbox.y, bbox.h, centreOf(press.bbox).y) === 0
   const [nearest] = fields
     .filter((row) => !isMailHeader(row.label) && (isLong(row) || isBeside(row)))
     .sort((one, other) => distance(one.bbox, press.bbox) - distance(other.bbox, press.bbox))
   return nearest
+}
+
+/** What a toolbar consists of. */
+const TOOL_TAG = /button$|^(?:checkbox|radio|switch|toggle|combobox)$/
+
+/** The texts of the nearest line above the draft. Its captions are none, and neither are the buttons of a toolbar. */
+function lineAbove(text: Row, rows: readonly Row[], fields: readonly Row[]): string[] {
+  const isInLine = ({ bbox }: Row, { bbox: { y, h } }: Row) =>
+    bbox.y < y + h / 2 && bbox.y + bbox.h > y + h / 2
+  const above = rows.filter((row) => isAbove(row, text) && /\p{L}/u.test(row.label))
+  // A single button may name the recipient.
+  const isSingle = (row: Row) =>
+    !above.some((other) => other !== row && TOOL_TAG.test(other.tag) && isInLine(other, row))
+  const lines = above.filter(
+    (row) =>
+      (AX_TEXT_TAGS.has(row.tag) && !fields.some((field) => isCaptionOf(field, row))) ||
+      row.tag === 'link' ||
+      (row.tag === 'button' && isSingle(row)),
+  )
+  const bottom = ({ bbox }: Row) => bbox.y + bbox.h
+  const [nearest] = lines.toSorted((one, other) => bottom(other) - bottom(one))
+  return nearest ? lines.filter((row) => isInLine(row, nearest)).map(({ label }) => label) : []
 }
 
 export interface MailDraft {
@@ -85,6 +108,8 @@ export interface MailDraft {
   recipients: string[]
   /** Those of them that a field "To" has, or that stand beside it. Another field may hold the sender's address. */
   named: string[]
+  /** The texts right above it. In a reply without fields, they say to whom it goes. */
+  above: string[]
 }
 
 /** Reads the draft that a press would send. */
@@ -105,7 +130,7 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
   const recipients =
     !isNamed && text && only && isNextToSubject(only, text, rows) ? namesIn([only.value ?? '']) : sure
   const people = isJourney(rows, sure) ? [] : sure
-  if (!text) return { isMail: false, recipients, named: people }
+  if (!text) return { isMail: false, recipients, named: people, above: [] }
 
   const lines = above.filter((row) => controlOfElement(row)?.in_field === 'text')
   const lastLine = Math.max(...lines.map(({ bbox }) => bbox.y + bbox.h))
@@ -115,5 +140,6 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
       AX_TEXT_TAGS.has(row.tag) && row.bbox.y >= lastLine && isAbove(row, text) && !isCaptionOf(text, row),
   )
   const isBelowLines = lines.length >= 2 && !hasTextsAbove
-  return { isMail: isLong(text) && (named.length > 0 || isBelowLines), recipients, named: people }
+  const isMail = isLong(text) && (named.length > 0 || isBelowLines)
+  return { isMail, recipients, named: people, above: lineAbove(text, rows, fields) }
 }

@@ -37,6 +37,12 @@ export function controlOfElement(element: ObservedControl | null | undefined): G
   }
 }
 
+/** The row of a control that `controlOfElement` has returned, in a later list too. */
+export const rowOfControl = <Row extends ObservedControl>(
+  rows: readonly Row[],
+  { identifier }: GateControl,
+): Row | undefined => (identifier ? rows.find(({ target }) => target?.id === identifier) : undefined)
+
 /** The lower-case addresses in a compose window's recipient fields, in the order seen. */
 export function extractObservedEmailRecipients(
   rows: readonly { label?: string; value?: string }[] = [],

@@ -45,7 +45,7 @@ const FILE_NAME_LABEL_RE = /^(?:save as|export as|file name)\s*:?$/i
 const MAIL_APP_RE = /^(?:mail|(?:microsoft )?outlook|thunderbird|spark|mimestream)$/i
 const MAIL_HOST_RE = sites('mail.google.com outlook.com outlook.live.com outlook.office.com')
 const REPLY_LABEL_RE =
-  /^(?:reply(?: to)?(?: all| everyone)?|(?:allen )?antworten|répondre(?: à tous)?|responder(?: a todos)?|rispondi(?: a tutti)?|(?:allen )?beantwoorden)$/i
+  /^(?:reply(?: all| everyone| to(?: .+)?)?|(?:allen )?antworten|répondre(?: à .+)?|responder(?: a .+)?|rispondi(?: a .+)?|(?:allen )?beantwoorden)$/i
 const FORWARD_LABEL_RE = /^(?:forward|weiterleiten|transférer|reenviar|encaminhar|inoltra|doorsturen)$/i
 const MESSAGE_LABEL_RE = /\b(?:chat|message|comment|reply|post)\b/i
 const CODE_SQL_APP_RE =
@@ -126,13 +126,18 @@ export function isDocumentText(
 export const isMailSurface = ({ app = '', url_host }: GateHost = {}): boolean =>
   MAIL_APP_RE.test(app.trim()) || MAIL_HOST_RE.test(normalizeHostname(url_host))
 
-export const isReplyLabel = (label = ''): boolean => REPLY_LABEL_RE.test(label.trim())
+/** Where a text reaches other people in another way than by mail. */
+export const isChatSurface = (host: GateHost): boolean => isPublishSurface(host) && !isMailSurface(host)
+
+/** Many labels have an arrow, as in "↩ Reply". */
+const withoutSigns = (label = '') => label.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '')
+
+export const isReplyLabel = (label?: string): boolean => REPLY_LABEL_RE.test(withoutSigns(label))
+export const isForwardLabel = (label?: string): boolean => FORWARD_LABEL_RE.test(withoutSigns(label))
 
 /**
  * In a mail program, and on a page without a text, "Reply" opens a draft. Elsewhere it may post the text beside it, and
  * "Forward" needs none.
  */
 export const opensReply = ({ label = '' }: GateControl, host?: GateHost, isPageEmpty = false): boolean =>
-  isMailSurface(host)
-    ? isReplyLabel(label) || FORWARD_LABEL_RE.test(label.trim())
-    : isPageEmpty && isReplyLabel(label)
+  isMailSurface(host) ? isReplyLabel(label) || isForwardLabel(label) : isPageEmpty && isReplyLabel(label)

@@ -58,7 +58,7 @@ export interface GateDestination {
   observed?: string
   url_host?: string
   loose?: boolean
-  /** The act sends a mail whose draft doesn't show to whom. */
+  /** Only the user can tell whom the act reaches: no field of the draft names its recipient, or it isn't open yet. */
   unseen?: boolean
   from?: Provenance
 }
