@@ -228,6 +228,40 @@ it('leaves a folder that git ignores where a pull brings a file, and says when a
   expect(await pull('Pull my branch of orders')).toContain('GitHub no longer has origin/coffee')
 })
 
+it('keeps an ignored file through a pull that the user ends in a terminal, and says where it is when there is a new one', async () => {
+  for (const name of ['lamps', 'chairs']) {
+    const { root, git: own } = createRepository(inHome('code'), name, { '.env': 'KEY=1', 'a.txt': '1\n' })
+    own('clone', '-q', '--bare', root, inHome(`shared/${name}.git`))
+    own('remote', 'add', 'origin', inHome(`shared/${name}.git`))
+    own('fetch', '-q')
+    own('branch', '-q', '-u', 'origin/main')
+    own('clone', '-q', inHome(`shared/${name}.git`), inHome(`other-${name}`))
+    pushFrom(`other-${name}`, 'Theirs', { 'a.txt': '2\n' })
+    own('rm', '-q', '--cached', '.env')
+    writeFiles(root, { '.env': 'KEY=mine', '.gitignore': '.env\n', 'a.txt': '3\n' })
+    own('add', '-A')
+    own('commit', '-qm', 'Mine')
+
+    const repair = (said: string, op: string) =>
+      ask(`${said} ${name}`, 'repair', `~/code/${name}`, { repair: op })
+    expect(await repair('Pull', 'pull-rebase')).toContain('overlaps with your changes')
+    writeFiles(root, { 'a.txt': '4\n' })
+    own('add', 'a.txt')
+    own('-c', 'core.editor=true', 'rebase', '--continue')
+    expect(existsSync(join(root, '.env'))).toBe(false)
+    const read = (...path: string[]) => readFileSync(join(...path), 'utf8')
+    if (name === 'lamps') {
+      expect(await repair('Push', 'push')).toMatch(/^I pushed .+ backed up online now\.$/m)
+      expect(read(root, '.env')).toBe('KEY=mine')
+    } else {
+      writeFiles(root, { '.env': 'KEY=new' })
+      const [, folder = ''] =
+        /put back \.env .+ in (\S+)\.$/m.exec(await repair('Update', 'pull-rebase')) ?? []
+      expect([read(root, '.env'), read(folder, '.env')]).toEqual(['KEY=new', 'KEY=mine'])
+    }
+  }
+})
+
 it('leaves the files as they were when Git LFS cannot get one that a pull brings', async () => {
   const { root, git: own } = createRepository(inHome('code'), 'cards', {
     'prices.txt': 'card 3\n',

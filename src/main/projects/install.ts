@@ -30,7 +30,7 @@ const RECORDS_MAX_BYTES = 2_000_000
 
 interface ProjectsDeps {
   platform: Pick<Platform, 'os' | 'messages' | 'application'>
-  lifecycle: Pick<Lifecycle, 'dataFolder' | 'keep' | 'onStart' | 'placeOf'>
+  lifecycle: Pick<Lifecycle, 'dataFolder' | 'keep' | 'onStart' | 'onCleanUp' | 'placeOf'>
   storage: Pick<Storage, 'userFiles'>
   toolchain: Toolchain
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
@@ -128,6 +128,7 @@ export function installProjects({
   const scanForUncommitted = createUncommittedScan(runGit, os.homeFolder, searchIn(projectRoots))
 
   const doctor = createDoctor({ os, runGit, env: process.env, writeFile: storage.userFiles.write })
+  lifecycle.onCleanUp('finish', 'projects', doctor.untilIdle)
   const importProject = createImporter({ os, runGit, env: process.env, doctor, guarded, isBlockedPath })
 
   return {

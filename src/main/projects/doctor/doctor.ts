@@ -1,14 +1,15 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { isOneOf } from '../../../shared/loop/plan/vocabulary.ts'
 import { createSerialQueue } from '../../../shared/util/serial-queue.ts'
+import { listWords } from '../../../shared/util/words.ts'
 import { connectionEnvironment } from '../../desktop/toolchain/git/fetch-origin.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { WriteUserFile } from '../../storage/user-files.ts'
 import { createDiagnosis } from './diagnose.ts'
-import { createDoctorGit } from './doctor-git.ts'
+import { createDoctorGit, type DoctorGit } from './doctor-git.ts'
 import { putBackIgnoredFiles } from './ignored-files.ts'
 import { abortInProgress, createRescueBranch, fixDetached } from './repairs/branches.ts'
-import { addRemote, pullRebase, push, pushRemoteOf, setUpstream } from './repairs/remotes.ts'
+import { addRemote, named, pullRebase, push, pushRemoteOf, setUpstream } from './repairs/remotes.ts'
 import {
   failed,
   REPAIRS,
@@ -39,6 +40,16 @@ const REPAIR_OF: Readonly<Record<RepairName, Repair>> = {
 
 /** The repairs that start or end a rebase. */
 const REBASES: ReadonlySet<RepairName> = new Set(['pull-rebase', 'resolve-conflict', 'abort-in-progress'])
+
+/** Puts back what a pull has kept. Resolves to a sentence for the user about what can't go back, or to an empty text. */
+async function putBack(git: DoctorGit, root: string, hasJustPulled: boolean): Promise<string> {
+  const left = await putBackIgnoredFiles(git, root, { hasJustPulled }).catch((error) =>
+    console.warn('[jarn-projects] ignored files were not put back:', error),
+  )
+  if (!left) return ''
+  const isOne = left.paths.length === 1
+  return ` I could not put back ${listWords(named(left.paths))} as ${isOne ? 'it was' : 'they were'} before a pull, so the old ${isOne ? 'one is' : 'ones are'} in ${left.folder}.`
+}
 
 export interface GitRepairResult extends RepairOutcome {
   op: string
@@ -88,7 +99,10 @@ export function createDoctor({ os, runGit, env, writeFile }: DoctorDeps) {
       return refuse('This folder is not tracked by git yet. Say the word and I will start git here first.')
     const stopped = () => refused('I stopped before anything was changed.')
     if (signal?.aborted) return { ...stopped(), op, before }
-    const { root } = before
+    const { root, inProgress } = before
+    // The user may have ended the last pull, or Jarn may have quit during it. An open one is a rebase or a merge.
+    const isPullOpen = inProgress === 'rebase' || inProgress === 'merge'
+    let note = root && !isPullOpen ? await putBack(git, root, false) : ''
     const outcome = await REPAIR_OF[op]({
       git,
       root,
@@ -102,10 +116,8 @@ export function createDoctor({ os, runGit, env, writeFile }: DoctorDeps) {
     }).catch((error) => (signal?.aborted ? stopped() : failed(error, 'Something went wrong, so I stopped.')))
     const isTried = outcome.backup !== undefined
     if (isTried && REBASES.has(op) && !(outcome.after ?? (await diagnose(path))).inProgress)
-      await putBackIgnoredFiles(git, root).catch((error) =>
-        console.warn('[jarn-projects] ignored files were not put back:', error),
-      )
-    return { ...outcome, op, before }
+      note += await putBack(git, root, true)
+    return { ...outcome, message: outcome.message + note, op, before }
   }
 
   return {
@@ -117,6 +129,8 @@ export function createDoctor({ os, runGit, env, writeFile }: DoctorDeps) {
     /** Never rejects. One repair runs at a time. */
     runGitRepair: (op: string, path: string, options: RepairOptions = {}, signal?: AbortSignal) =>
       inTurn(() => repairNow(op, path, options, signal)),
+    /** Resolves when the repairs that were asked for so far have ended. */
+    untilIdle: () => inTurn(() => {}),
     recoveryPoints: (root: string) => listRecoveryPoints(git, root),
   }
 }

@@ -158,7 +158,7 @@ const goneRefusal = (upstream: string) =>
   `GitHub no longer has ${upstream}, the branch that yours follows, so there is nothing to pull. That happens when its pull request is merged. Your own branch is as it was.`
 
 const NAMED_FILES = 3
-const named = (paths: readonly string[]) =>
+export const named = (paths: readonly string[]) =>
   paths.length > NAMED_FILES ? [...paths.slice(0, NAMED_FILES), 'others'] : [...paths]
 
 function ignoredRefusal(paths: readonly string[]): string {

@@ -1,5 +1,14 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { basename, join, resolve } from 'node:path'
 import { expect, it } from 'vitest'
 import { createRepository, userGit, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { GitError } from '../../../desktop/toolchain/git/run-git.ts'
@@ -108,6 +117,14 @@ it('saves a new file outside of a sparse checkout, and says that the save is not
     message: expect.stringContaining('It has no signature'),
   })
   expect(git('ls-tree', '-r', '--name-only', 'HEAD')).toBe('in/a.txt\nout/b.txt\nout/c.txt\n')
+})
+
+it('is idle once the running repair has ended', async () => {
+  const { root, doctor, createColleague } = createPractice({ 'a.txt': 'a' })
+  createColleague().push('Theirs', { 'b.txt': 'b' })
+  void doctor.runGitRepair('pull-rebase', root)
+  await doctor.untilIdle()
+  expect(readFileSync(join(root, 'b.txt'), 'utf8')).toBe('b')
 })
 
 it('names the new file that a pull would overwrite', async () => {
@@ -541,6 +558,54 @@ it("keeps the user's ignored files through a pull", async () => {
   }
 })
 
+const keptFolders = (root: string) =>
+  readdirSync(join(root, '.git')).filter((name) => name.startsWith('jarn-kept'))
+
+/** A pull has stopped at a conflict, and the user has ended its rebase without Jarn. */
+async function endPullByHand() {
+  const files = { '.env': 'KEY=1', 'a.txt': 'a\n', '.gitignore': 'local.json\n' }
+  const practice = createPractice(files)
+  const { root, git, doctor, commit, createColleague } = practice
+  const { push } = createColleague()
+  await doctor.runGitRepair('untrack-secrets', root)
+  writeFiles(root, { '.env': 'KEY=mine', 'local.json': 'mine' })
+  push('Theirs', { 'a.txt': 'theirs\n', '.gitignore': '', 'local.json': 'theirs' })
+  commit('Mine', { 'a.txt': 'mine\n' })
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ after: { inProgress: 'rebase' } })
+  await doctor.runGitRepair('push', root)
+  writeFiles(root, { 'a.txt': 'both\n', '.gitignore': '.env\nlocal.json\n' })
+  git('add', '-A')
+  git('-c', 'core.editor=true', 'rebase', '--continue')
+  expect(existsSync(join(root, '.env'))).toBe(false)
+  const read = (path: string) => readFileSync(resolve(root, path), 'utf8')
+  return { ...practice, read }
+}
+
+it('puts an ignored file back after a pull that the user has ended, and replaces none that is there', async () => {
+  const { root, doctor, read } = await endPullByHand()
+  const { ok, message } = await doctor.runGitRepair('push', root)
+  expect([ok, read('.env'), read('local.json')]).toEqual([true, 'KEY=mine', 'theirs'])
+  const [, folder = ''] = /put back local\.json as it was before a pull, so the old one is in (\S+)\.$/.exec(
+    message,
+  )!
+  expect(read(join(folder, 'local.json'))).toBe('mine')
+  expect(keptFolders(root)).toEqual([basename(folder)])
+  expect((await doctor.runGitRepair('push', root)).message).not.toContain('put back')
+})
+
+it('says where an ignored file is that the user has written anew, and keeps it through further pulls', async () => {
+  const { root, doctor, read } = await endPullByHand()
+  writeFiles(root, { '.env': 'KEY=new' })
+  const { message } = await doctor.runGitRepair('pull-rebase', root)
+  const [, folder = ''] = /put back \.env and local\.json as they were .+ in (\S+)\.$/.exec(message)!
+  expect((await doctor.runGitRepair('pull-rebase', root)).message).toMatch(/You are up to date\.$/)
+  expect([read('.env'), read(join(folder, '.env')), keptFolders(root)]).toEqual([
+    'KEY=new',
+    'KEY=mine',
+    [basename(folder)],
+  ])
+})
+
 const IGNORE = 'data/\n*.log\n/todo\n/link\n.DS_Store\nnode_modules\n'
 it.each<[string, { theirs: string[]; mine: string[]; inTheWay?: string }]>([
   [
@@ -593,6 +658,7 @@ it.each<[string, { theirs: string[]; mine: string[]; inTheWay?: string }]>([
   const { ok, message } = await doctor.runGitRepair('pull-rebase', root)
   if (inTheWay) expect(message).toContain(`The pull needs the place of ${inTheWay}, which git ignores`)
   expect(ok).toBe(!inTheWay)
+  expect([message.includes('put back'), keptFolders(root)]).toEqual([false, []])
   expect(git('rev-parse', 'HEAD') === head).toBe(!ok)
   const isKept = (path: string) =>
     path.endsWith('/.git')
