@@ -146,7 +146,7 @@ const planOf = (
   json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: steps.map(wireStep), next }),
 })
 
-it('reads what it was given, and pastes the result into Notes once, after a restart and once the user writes no more', async () => {
+it('reads what it was given, and pastes the result into Notes once, after two restarts and once the user writes no more', async () => {
   const brief =
     'Read .jarn-sources/rome.md, then look at https://harbour-ferries.com, then write # Rome in May to jarn-draft.md, then ask Shall I finish?'
   const sources = ['~/Documents/rome.md', 'https://harbour-ferries.com/']
@@ -176,10 +176,12 @@ it('reads what it was given, and pastes the result into Notes once, after a rest
   )
   const writesAgain = Promise.withResolvers<void>()
   const asksElsewhere = Promise.withResolvers<void>()
+  const quits = Promise.withResolvers<void>()
   jarn.model.queue(
     { ...opensNotes, holdUntil: writesAgain.promise },
     { ...opensNotes, holdUntil: asksElsewhere.promise },
     answerWith('Mount Everest.'),
+    { ...opensNotes, holdUntil: quits.promise },
     opensNotes,
     planOf('continue', {
       id: 'paste',
@@ -232,6 +234,12 @@ it('reads what it was given, and pastes the result into Notes once, after a rest
   await jarn.run('island.html', `jarnIsland.submitAsk('What is the tallest mountain?')`)
   await soon(shown).toContain('Mount Everest.')
   asksElsewhere.resolve()
+
+  await soon(pastes, LEFT_ALONE_MS).toBe(3)
+  // As when the system restarts, without a key or a click.
+  await jarn.kill('SIGTERM')
+  quits.resolve()
+  await jarn.start()
 
   await soon(notes, LEFT_ALONE_MS).toContain('# Rome in May')
   await soon(jarn.island).toContain('It is in Notes.')

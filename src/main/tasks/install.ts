@@ -191,6 +191,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     })
     mailbox.route('background', createBackgroundRoute(manager.answer))
   })
+  lifecycle.onCleanUp('finish', 'tasks', updates.beforeQuit)
   for (const phase of ['will-quit', 'relaunch', 'process-exit'] as const) {
     lifecycle.onCleanUp(phase, 'tasks', () =>
       runSteps(

@@ -161,6 +161,18 @@ it('hands a draft that was taken back over again, once the user has paused', () 
   expect(vi.getTimerCount()).toBe(0)
 })
 
+it.each([
+  ['keeps a draft for the next start when Jarn quits right before its ask begins', 100, 'false'],
+  ['keeps no draft whose ask another one has taken up', 10_000, 'true'],
+])('%s', (_, quitsAfter, isDelivered) => {
+  const { hooks, asks, delivered } = setUp()
+  hooks.onChange([draft('t')])
+  vi.advanceTimersByTime(quitsAfter)
+  hooks.beforeQuit()
+  vi.advanceTimersByTime(60_000)
+  expect([asks.length, delivered.at(-1)]).toEqual([1, isDelivered])
+})
+
 it('pastes a finished draft at once when the time since the last input is not known', () => {
   const { hooks, state, asks } = setUp()
   state.idle = { source: 'none', idleMs: -1 }

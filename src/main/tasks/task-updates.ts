@@ -70,6 +70,7 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
   let nextLook: NodeJS.Timeout | undefined
   /** The draft that was handed over last, until its ask begins. */
   let handed: { id: string; ask: string; at: number } | undefined
+  let isQuitting = false
   const rootOf: RootOf = (path) => deps.projectRootOf(path) || path
 
   function recordResults(tasks: readonly BackgroundTask[]): void {
@@ -106,7 +107,7 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
     }
     const [task] = undelivered
     // When no page would receive the ask, `deliverDrafts` or a later change retries it.
-    if (!task || nextLook || !deps.characterListens()) return false
+    if (!task || nextLook || isQuitting || !deps.characterListens()) return false
     // The next draft waits for it too: an ask that comes while another begins is taken as a further word to that one.
     nextLook = setTimeout(() => {
       nextLook = undefined
@@ -126,6 +127,13 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
   return {
     /** Call it when a page begins to take asks. */
     deliverDrafts,
+
+    /** Lets a draft wait whose ask has not begun, and hands over no other. */
+    beforeQuit(): void {
+      isQuitting = true
+      // An ask from longer ago has become part of another one, which may have pasted the draft.
+      if (handed && nextLook) deps.markDelivered(handed.id, false)
+    },
 
     /** Returns the draft that this ask is to paste, and only once: the user may give the same ask later. */
     takeHandedDraft(said: string): HandedDraft | undefined {

@@ -97,6 +97,7 @@ export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
     // Above the first hook that waits, so that the screen is recorded as it was at the ask.
     { beforeAsk: perception.recordAsk },
     draftAskHook({
+      lifecycle: areas.lifecycle,
       userIdle: perception.userIdle,
       takeHandedDraft: areas.takeHandedDraft,
       leaveToUser: parts.leaveToUser,

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { UserIdleReading } from '../../../../shared/ipc/registry.ts'
+import { createLifecycle } from '../../../lifecycle/lifecycle.ts'
 import { after, answerPlan, fakeClockForTests, plan, step } from '../../loop/turn/loop.testing.ts'
 import { hostForTests } from '../host.testing.ts'
 import { draftAskHook } from './draft-ask.ts'
@@ -16,7 +17,9 @@ function setUp(source: UserIdleReading['source'] = 'tap') {
   let lastInputAt = Date.now() - 60_000
   const takeBack = vi.fn()
   const handed = { at: Date.now(), takeBack }
+  const lifecycle = createLifecycle('/data')
   const hook = draftAskHook({
+    lifecycle,
     userIdle: () => ({ source, idleMs: source === 'none' ? -1 : Date.now() - lastInputAt }),
     takeHandedDraft: (said) => (said === PASTE ? handed : undefined),
     leaveToUser: (askId) => world.host.stop(askId, 'user_new_ask'),
@@ -32,7 +35,7 @@ function setUp(source: UserIdleReading['source'] = 'tap') {
   const pressKey = () => {
     lastInputAt = Date.now()
   }
-  return { ...world, takeBack, pressKey }
+  return { ...world, takeBack, pressKey, finish: lifecycle.finish }
 }
 
 it('ends the ask before it acts when the user comes back, and lets the draft wait again', async () => {
@@ -68,6 +71,21 @@ it('pastes the draft no more after a stop by the user, whose key also says that 
   expect((await outcome)?.status).toBe('stopped')
   expect(takeBack).not.toHaveBeenCalled()
   expect(vi.getTimerCount()).toBe(0)
+})
+
+it.each([
+  ['lets the draft wait again when Jarn quits before the ask has acted', 1000, undefined, 1],
+  ['lets the draft stay delivered when Jarn quits after the first act', PLANNING_MS + 1000, undefined, 0],
+  ['lets the draft stay delivered when Jarn quits after a stop by the user', 1000, 'user_stop', 0],
+])('%s', async (_, quitsAfter, stop, times) => {
+  const { ask, host, takeBack, finish } = setUp()
+  void ask('first-ask', { said: PASTE })
+  await pass(quitsAfter)
+  if (stop) host.stop('first-ask', stop)
+  await finish()
+  host.stop('first-ask', 'user_stop')
+  await pass(60_000)
+  expect(takeBack).toHaveBeenCalledTimes(times)
 })
 
 it.each([0, 1000])(

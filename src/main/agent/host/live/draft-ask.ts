@@ -1,4 +1,5 @@
 import { isUntouchedFor, type UserIdle } from '../../../desktop/focus/user-idle.ts'
+import type { Lifecycle } from '../../../lifecycle/lifecycle.ts'
 import type { HandedDraft } from '../../../tasks/task-updates.ts'
 import type { AskHook } from '../base/deps.ts'
 
@@ -7,6 +8,7 @@ const LOOK_EVERY_MS = 250
 const STOP_WITHIN_MS = 2000
 
 interface DraftAskDeps {
+  lifecycle: Pick<Lifecycle, 'onCleanUp'>
   userIdle: UserIdle
   /** Returns the finished draft that Jarn has started this ask for, or undefined for any other ask. */
   takeHandedDraft(said: string): HandedDraft | undefined
@@ -16,10 +18,10 @@ interface DraftAskDeps {
 
 /**
  * Ends the ask that pastes a finished draft when the user comes back before it has done anything: it would take the
- * keyboard from them. The draft then waits for the next pause, as it does when another ask replaces this one. After a stop
- * by the user, it is not pasted any more.
+ * keyboard from them. The draft then waits for the next pause, as it does when another ask replaces this one or Jarn
+ * quits. After a stop by the user, it is not pasted any more.
  */
-export function draftAskHook({ userIdle, takeHandedDraft, leaveToUser }: DraftAskDeps): AskHook {
+export function draftAskHook({ lifecycle, userIdle, takeHandedDraft, leaveToUser }: DraftAskDeps): AskHook {
   /** The ask, until it acts or ends. */
   let watched: { askId: string; draft: HandedDraft; timer: NodeJS.Timeout } | undefined
 
@@ -48,6 +50,8 @@ export function draftAskHook({ userIdle, takeHandedDraft, leaveToUser }: DraftAs
     clearInterval(watched.timer)
     watched.timer = setTimeout(leave, STOP_WITHIN_MS).unref()
   }
+
+  lifecycle.onCleanUp('finish', 'agent', leave)
 
   return {
     beforeAsk({ ask_id, said }) {
