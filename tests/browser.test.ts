@@ -195,6 +195,33 @@ it('keeps what the user wrote in a page when it opens others of the same site', 
   expect(await urls()).toEqual([...before, second, third, `${LIBRARY}?two`])
 })
 
+it.each([false, true])('opens no page over the one in which the user writes (follow: %s)', async (follow) => {
+  const said = `Find a crossing, and then the gulls (${follow})`
+  const [form, next] = [`${FERRY}?${follow}`, `${JOURNAL}?${follow}`]
+  const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
+  const look = { id: 'look', tool: 'look', target: 'front', after: ['open0'] }
+  const { json: first } = planOf({ target: form }, look)
+  jarn.model.reset()
+  jarn.model.queue(
+    { json: { ...first, next: 'continue' } },
+    { ...planOf({ target: next, input: JSON.stringify({ follow }) }), holdUntil },
+  )
+  await jarn.ask(said)
+  await soon(() => jarn.model.requests('plan')).toHaveLength(2)
+  const { id: tab } = await frontTab()
+  const field = await jarn.inFrontTab<DOMRect>('document.forms[0].passenger.getBoundingClientRect().toJSON()')
+  const page = await onScreen<DOMRect>(
+    `[...document.querySelectorAll('[data-app=Browser] iframe')].find((each) => each.checkVisibility()).getBoundingClientRect().toJSON()`,
+  )
+  await jarn.person.call('click', { x: page.x + field.x + 10, y: page.y + field.y + 10 })
+  await jarn.person.call('typeText', { text: 'Ada' })
+  release()
+  await stepsWhenEnded(said)
+  expect((await urls()).slice(-2)).toEqual([form, next])
+  const written = 'document.forms[0].passenger.value'
+  expect(await jarn.person.call('runInTab', { tab, script: written })).toBe('Ada')
+})
+
 it('searches with the engine that the browser is set to', async () => {
   const profile = join(jarn.home, 'Library/Application Support/Browser/Default')
   const url = 'https://practice-start.net/?q={searchTerms}&from={source}'

@@ -18,24 +18,25 @@ function keyOf(app: string, url: string): string {
 }
 
 /**
- * Whether an open may replace the page in the front tab. `ask` is left out while it may replace no page that it
- * loaded, and `writtenAt` is when it may last have written in one.
+ * Whether an open may replace the page in the front tab. `writtenAt` is when the ask may last have written in a page, and
+ * `pressedAt` when the user or Jarn last pressed a key or a button.
  */
 export function stayInTab(
   front: { app: string; url: string },
   { loaded }: StayState,
   now: number,
-  {
-    newTab,
-    follow,
-    ask,
-  }: { newTab?: boolean; follow?: boolean; ask?: { id: string; writtenAt: number } } = {},
+  { follow, ask }: { follow?: boolean; ask: { id: string; writtenAt: number; pressedAt: number } },
 ): boolean {
   const url = front.url.trim()
-  if (newTab || !canonicalBrowserApp(front.app) || !url) return false
-  if (EMPTY_PAGE.test(url) || (follow && /^https?:\/\//i.test(url))) return true
+  if (!canonicalBrowserApp(front.app) || !url) return false
+  if (EMPTY_PAGE.test(url)) return true
+  const isFromAsk = (page: { ask: string } | undefined) => page?.ask === ask.id
   const page = loaded.get(keyOf(front.app, url))
-  return !!ask && page?.ask === ask.id && page.at > ask.writtenAt && now - page.at <= STAY_WINDOW_MS
+  // A page can change its own address, as a form does with each step, so any other counts from the ask's first load.
+  const load = isFromAsk(page) ? page : [...loaded.values()].find(isFromAsk)
+  if (load && load.at <= ask.pressedAt) return false
+  if (follow && /^https?:\/\//i.test(url)) return true
+  return !!load && load === page && load.at > ask.writtenAt && now - load.at <= STAY_WINDOW_MS
 }
 
 export function noteJarnUrl(
@@ -46,9 +47,7 @@ export function noteJarnUrl(
   askId = '',
 ): void {
   const page = keyOf(browser, url)
-  if (!page) return
-  for (const [key, { at }] of loaded) if (now - at > STAY_WINDOW_MS) loaded.delete(key)
-  setNewest(loaded, page, { at: now, ask: askId }, MAX_KEPT)
+  if (page) setNewest(loaded, page, { at: now, ask: askId }, MAX_KEPT)
 }
 
 /** Takes the new address and the address that was last read. Answers "MOVED" when the tab shows another page by now. */

@@ -1,6 +1,7 @@
 import type { Network } from '../../../../platform/network.ts'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
+import type { PressIdle } from '../../../desktop/focus/press-idle.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { WorldTarget } from '../../../world/facts/open-target.ts'
@@ -25,6 +26,7 @@ export interface OpenerDeps {
   isBlockedPath(path: string): boolean
   /** The app that the user works in, looking past Jarn's own windows. */
   userFront(): Promise<LoopFront | null>
+  pressIdle: PressIdle
   sleep(ms: number): Promise<unknown>
 }
 

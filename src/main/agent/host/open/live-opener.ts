@@ -7,7 +7,15 @@ import { createOpener } from './opener.ts'
 
 type OpenerAreas = Pick<
   AgentDeps,
-  'platform' | 'apps' | 'windows' | 'input' | 'browsers' | 'blockedFolders' | 'agentWork' | 'coding'
+  | 'platform'
+  | 'apps'
+  | 'windows'
+  | 'input'
+  | 'perception'
+  | 'browsers'
+  | 'blockedFolders'
+  | 'agentWork'
+  | 'coding'
 >
 
 interface OpenerParts extends Pick<OpenerDeps, 'world' | 'userFront'> {
@@ -17,7 +25,7 @@ interface OpenerParts extends Pick<OpenerDeps, 'world' | 'userFront'> {
 
 /** The opener, connected to this computer. */
 export function createLiveOpener(
-  { platform, apps, windows, input, browsers, blockedFolders, agentWork, coding }: OpenerAreas,
+  { platform, apps, windows, input, perception, browsers, blockedFolders, agentWork, coding }: OpenerAreas,
   { loopOs, world, userFront, footprints }: OpenerParts,
 ) {
   const raiseSession: OpenerDeps['raiseSession'] = async ({ sessionId }) => {
@@ -40,6 +48,7 @@ export function createLiveOpener(
       world,
       isBlockedPath: blockedFolders.isBlockedPath,
       userFront,
+      pressIdle: perception.pressIdle,
       sleep: pause,
     },
     footprints,

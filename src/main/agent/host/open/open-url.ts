@@ -24,7 +24,8 @@ const CANCELLED: OpenResult = { ok: false, error: 'cancelled' }
 const hostOf = (url: string): string => urlKey(url)?.host ?? ''
 
 /** Opens web pages, in the front tab when the ask may replace its page and otherwise in a new one. */
-export function createPageOpener({ loopOs, network, apps, input, userFront, sleep }: OpenerDeps) {
+export function createPageOpener(deps: OpenerDeps) {
+  const { loopOs, network, apps, input, userFront, pressIdle, sleep } = deps
   const stay: StayState = { loaded: new Map() }
   const lastPreOpenUrl = new Map<string, string>()
   const freshUrl = (app: string) => apps.frontmostBrowserUrl(app, { fresh: true }).catch(() => '')
@@ -69,10 +70,17 @@ export function createPageOpener({ loopOs, network, apps, input, userFront, slee
     const current = await apps.frontmostBrowserUrl(app).catch(() => '')
     // The user may have gone to another page since, perhaps to write in it.
     const follow = options.follow && (!followed || redactUrl(current) === followed)
-    // A page that nothing has looked at was opened for the user.
-    const ask = footprint.mayLoadPage ? undefined : { id: askId, writtenAt: footprint.writtenAt }
+    const isShown = URL.parse(url)?.href === current
+    // When nothing tells the last press, it may have been just now.
+    const pressIdleMs = isShown ? Infinity : ((await pressIdle()) ?? 0)
+    const ask = {
+      id: askId,
+      // A page that nothing has looked at was opened for the user.
+      writtenAt: footprint.mayLoadPage ? Infinity : footprint.writtenAt,
+      pressedAt: Date.now() - pressIdleMs,
+    }
     if (signal?.aborted || !stayInTab({ app, url: current }, stay, Date.now(), { follow, ask })) return null
-    if (URL.parse(url)?.href === current) return { app, landed: current }
+    if (isShown) return { app, landed: current }
     if (!(await navigate(app, url, current))) return null
     const landed = await awaitLanding(app, url, current, signal)
     if (signal?.aborted) return null
@@ -81,11 +89,12 @@ export function createPageOpener({ loopOs, network, apps, input, userFront, slee
         ? `[jarn-loop] link loaded in the current ${app} tab (${hostOf(current)} → ${hostOf(url)})`
         : `[jarn-loop] the current ${app} tab did not move off ${hostOf(current)}; opening a new tab instead`,
     )
-    return landed ? { app, landed } : null
+    return landed ? { app, landed, loadedAt: Date.now() } : null
   }
 
-  function noteLoaded({ askId, footprint }: OpeningAsk, app: string, url: string): void {
-    noteJarnUrl(stay, app, url, Date.now(), askId)
+  /** `loadedAt` is undefined for a page that was in front already. */
+  function noteOpened({ askId, footprint }: OpeningAsk, app: string, url: string, loadedAt?: number): void {
+    if (loadedAt !== undefined) noteJarnUrl(stay, app, url, loadedAt, askId)
     footprint.openedMeetingHost ||= MEETING_HOST.test(hostOf(url))
   }
 
@@ -101,7 +110,7 @@ export function createPageOpener({ loopOs, network, apps, input, userFront, slee
     if (before) setNewest(lastPreOpenUrl, url, before, PRE_OPEN_URLS_KEPT)
     const stayed = await loadInFrontTab(ask, url, options)
     if (stayed) {
-      for (const page of [url, stayed.landed]) noteLoaded(ask, stayed.app, page)
+      for (const page of [url, stayed.landed]) noteOpened(ask, stayed.app, page, stayed.loadedAt)
       return { ok: true, app: stayed.app }
     }
 
@@ -111,12 +120,13 @@ export function createPageOpener({ loopOs, network, apps, input, userFront, slee
     if (!opened.ok) return { ok: false, error: 'open_failed' }
     // The default browser may still be starting, with another app in front.
     const app = opened.app ?? canonicalBrowserApp(await frontName())
-    noteLoaded(ask, app, url)
+    const loadedAt = Date.now()
+    noteOpened(ask, app, url, loadedAt)
     if (!app) return { ok: true }
     ask.footprint.openedApps.add(app)
     const shown = await freshUrl(app)
     // The browser may still report the user's own page, which a later open must not replace.
-    if (shown && shown !== usersPage && hostOf(shown) === hostOf(url)) noteLoaded(ask, app, shown)
+    if (shown && shown !== usersPage && hostOf(shown) === hostOf(url)) noteOpened(ask, app, shown, loadedAt)
     return { ok: true, app }
   }
 

@@ -1,11 +1,13 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join, posix } from 'node:path'
-import { describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { NULL_LOOP_OS } from '../../loop/os/loop-os.ts'
 import { createAskFootprints } from '../live/footprints.ts'
 import type { OpenerDeps } from './deps.ts'
 import { createOpener } from './opener.ts'
+
+afterEach(() => void vi.useRealTimers())
 
 /** A Mac with a browser in front. `navigates` is how its front tab takes the navigate script. */
 function fakeMac(
@@ -18,6 +20,7 @@ function fakeMac(
   const opened: string[] = []
   const browser = front.name
   let frontUrl = 'https://mail.test/'
+  let pressedAt: number | undefined = Date.now() - 60_000
   const note = async (what: string) => opened.push(what) > 0
   const deps = {
     os: { name: 'darwin', homeFolder, path: posix, openPath: note },
@@ -78,11 +81,23 @@ function fakeMac(
     },
     world: { defaultEditor: () => 'Zed' },
     isBlockedPath: (path: string) => path.startsWith(join(homeFolder, 'Private')),
+    pressIdle: async () => pressedAt && Date.now() - pressedAt,
     sleep: async () => {},
   } as unknown as OpenerDeps
   const footprints = createAskFootprints()
+  const user = {
+    presses() {
+      pressedAt = Date.now()
+    },
+    pressesUntold() {
+      pressedAt = undefined
+    },
+    goesTo(url: string) {
+      frontUrl = url
+    },
+  }
   // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
-  return { ...createOpener(deps, footprints), footprints, opened }
+  return { ...createOpener(deps, footprints), footprints, opened, user }
 }
 
 describe('a second page', () => {
@@ -123,6 +138,57 @@ describe('a second page', () => {
     Object.assign(footprints.of('ask'), footprint)
     await openDeps('ask').openUrl('https://shop.test/b')
     expect(opened.at(-1)).toBe('new tab https://shop.test/b')
+  })
+
+  it.each<[string, 'same tab' | 'new tab', (mac: ReturnType<typeof fakeMac>) => unknown]>([
+    ['nobody has pressed anything in the first', 'same tab', () => {}],
+    ['the user may have written in the first', 'new tab', ({ user }) => user.presses()],
+    ['nothing tells whether they have', 'new tab', ({ user }) => user.pressesUntold()],
+    [
+      'the first was asked for once more after they wrote',
+      'new tab',
+      ({ user, openDeps }) => {
+        user.presses()
+        vi.advanceTimersByTime(1000)
+        return openDeps('ask').openUrl('https://shop.test/a', { follow: true })
+      },
+    ],
+    [
+      'the form in which they wrote has changed its address',
+      'new tab',
+      ({ user }) => {
+        user.presses()
+        user.goesTo('https://shop.test/a#step-2')
+      },
+    ],
+    [
+      'nobody has pressed anything in the page that followed',
+      'same tab',
+      async ({ user, openDeps }) => {
+        user.presses()
+        vi.advanceTimersByTime(1000)
+        await openDeps('ask').openUrl('https://news.test/')
+        vi.advanceTimersByTime(1000)
+      },
+    ],
+    [
+      'they have opened an empty tab',
+      'same tab',
+      ({ user }) => {
+        user.presses()
+        user.goesTo('about:blank')
+      },
+    ],
+  ])('when %s, opens in the %s', async (_when, where, happens) => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    for (const follow of [false, true]) {
+      const mac = fakeMac()
+      await mac.openDeps('ask').openUrl('https://shop.test/a')
+      vi.advanceTimersByTime(1000)
+      await happens(mac)
+      await mac.openDeps('ask').openUrl('https://shop.test/b', { follow })
+      expect(mac.opened.at(-1)).toBe(`${where} https://shop.test/b`)
+    }
   })
 
   it('leaves the page of the same site that the user had open', async () => {
