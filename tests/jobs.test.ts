@@ -123,6 +123,84 @@ it('promises nothing that no run can do, and keeps and deletes a routine that wa
   expect(await weather()).toBeUndefined()
 })
 
+it('adds the news to a kept routine, tells all that it found, and says what no routine can do', async () => {
+  const oslo = async () => (await jobs()).filter(({ ask }) => ask.includes('Oslo'))
+  answerRun('It rains.')
+  await jarn.ask('Every weekday at 8, tell me the weather in Oslo')
+  await soon(async () => (await oslo())[0]?.dryRunDone).toBe(true)
+  await jarn.ask('keep it')
+  await soon(jarn.island).toContain('is live. Next run')
+  const [kept] = await oslo()
+
+  const text = 'every weekday at 8am, tell me the weather in Oslo and the news'
+  jarn.model.queue(
+    delegated({ action: 'recurring', target: kept!.name, text, input: JSON.stringify({ moves: true }) }),
+  )
+  await jarn.ask('Tell me the news there, too')
+  await soon(jarn.island).toContain(
+    "Okay. Every weekday at 8:00 AM I'll tell you the weather in Oslo and the news.",
+  )
+  expect(await oslo()).toMatchObject([{ id: kept!.id, confirmed: true }])
+
+  const shown = await recordNotices()
+  answerRun("Here are today's **headlines**.\n\n- Storm in Lyon\n- Trains are late")
+  await jarn.ask('run the Oslo job')
+  await soon(shown).toMatch(/Here are today's headlines\.\s+Storm in Lyon\s+Trains are late/)
+
+  const before = await jobs()
+  const said = 'Every hour, only on weekdays, check the shop'
+  jarn.model.queue(
+    delegated({ action: 'recurring', text: 'every hour, only on weekdays, check the shop' }),
+    answerWith('I can check it every hour on all days, or once each weekday.'),
+  )
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('on all days, or once each weekday')
+  const requests = jarn.model.requests('plan').filter(({ ask }) => ask === said)
+  expect(requests.at(-1)!.text).toContain('A job that runs every few hours does so on all days')
+  expect(requests.at(-1)!.text).toContain('its task: tell me the weather in Oslo and the news')
+  expect((await jobs()).map(({ id }) => id)).toEqual(before.map(({ id }) => id))
+})
+
+it("runs a project's tests in a copy for each run of a routine, without a question", async () => {
+  const garden = join(jarn.home, 'code/garden')
+  mkdirSync(garden, { recursive: true })
+  writeFileSync(join(garden, 'package.json'), JSON.stringify({ scripts: { test: 'node test.js' } }))
+  writeFileSync(
+    join(garden, 'test.js'),
+    `require('fs').writeFileSync('ran', ''); console.log('No tulips'); process.exit(1)`,
+  )
+  const running = (command: string, ...args: string[]): QueuedReply => ({
+    kind: 'worker',
+    calls: [{ name: 'run_command', input: { command, args } }],
+  })
+  const found = 'The tests fail, because there are no tulips.'
+  const queueRun = () =>
+    jarn.model.queue(
+      running('cp', '-R', garden, 'garden'),
+      running('sh', '-c', 'cd garden && npm test'),
+      running('rm', '-rf', 'garden'),
+      { kind: 'worker', text: found },
+      // It is asked once whether the check could pass.
+      { kind: 'worker', text: found },
+    )
+  const latest = async () => (await runs()).at(-1)!
+  queueRun()
+  const shown = await recordNotices()
+  await jarn.ask('every hour, check the tests in garden and tell me why they fail')
+  await soon(shown).toContain(`${found} Say "keep it"`)
+  const trial = await latest()
+  await jarn.ask('keep it')
+  queueRun()
+  await jarn.ask('run the garden job')
+  await soon(async () => (await latest()).id !== trial.id && (await latest()).status).toBe('completed')
+  for (const { goal, steps } of [trial, await latest()]) {
+    expect(goal).toContain('copy the project into your own folder')
+    expect(steps.map(({ status }) => status)).toEqual(['completed', 'failed', 'completed'])
+    expect(steps[1]!.output).toContain('No tulips')
+  }
+  expect(readdirSync(garden).sort()).toEqual(['package.json', 'test.js'])
+})
+
 it('proposes a name for a PDF that lands in Downloads, and gives it only when asked', async () => {
   const downloads = join(jarn.home, 'Downloads')
   mkdirSync(downloads, { recursive: true })

@@ -355,7 +355,9 @@ it('tells the planner that the changes of Calendar are off, and that Contacts ha
     await jarn.untilEnded(text)
     return entriesOf(loggedAsk(jarn.userData, text), 'step')[0]?.result.out
   }
-  expect(await search('Create an event in Calendar')).toContain('until the user turns them on in Connections')
+  expect(await search('Create an event in Calendar')).toContain(
+    'until the user turns them on in Connections. They are only calendar_create_event, reminders_create: promise the user no other change.',
+  )
   expect(await search('Add a person to Contacts')).toContain('Contacts is connected READ-ONLY here')
 })
 

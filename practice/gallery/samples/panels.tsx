@@ -113,6 +113,9 @@ const MarksPage = () => (
   </div>
 )
 
+const HEADLINES =
+  "Here are today's headlines.\nStorm in Lyon closes the airport\nTrains to Basel run again\nThe museum of tides opens on Friday"
+
 const missed = (outcome: Partial<OperationOutcome> & { title: string; text: string }): OperationOutcome => ({
   id: outcome.title,
   operationId: `background:${outcome.title}`,
@@ -145,6 +148,7 @@ const MISSED = [
     kind: 'notification',
     text: 'Timer: Your 8 minute timer is done.',
   }),
+  missed({ title: 'Tell me the news', label: 'Tell me the news', kind: 'notification', text: HEADLINES }),
 ]
 
 export const PANELS: Record<string, Sample> = {
@@ -199,10 +203,11 @@ export const PANELS: Record<string, Sample> = {
       main.emit(background, OPERATIONS_IPC.update, {
         operations: [],
         outcomes: MISSED,
-        available: 3,
+        available: MISSED.length,
         delivered: 0,
       }),
   },
+  'panel notice of a routine': { events: (main) => main.emit(island, 'island:notice', HEADLINES) },
   'panel signed out': { signedIn: false },
   'panel sign-in': { signedIn: false, events: (main) => main.emit(island, 'island:compose') },
   'panel nothing live': { clicks: ['[data-tour="live"]'] },

@@ -82,6 +82,13 @@ const OWN_JOB = jobOf({
   ask: 'Check the prices on larkspur-goods.com and send them to mia@example.com',
   trigger: { kind: 'clock', schedule: { kind: 'interval', everyMinutes: 120 } },
   nextRun: new Date(2027, 2, 5, 16).toISOString(),
+  lastRun: {
+    id: 'r',
+    status: 'completed',
+    startedAt: '',
+    dryRun: false,
+    summary: 'Two prices have changed:\nOak crate, now 12.40\nTwine, now 3.10\nThe others are as before.',
+  },
   offeredGrant: { classId: 'job:a', effect: 'send', destination: 'mia@example.com', maxRung: 4 },
 })
 const GRANT = { id: 'g', classId: 'job:b', effect: 'send', maxRung: 4, grantedAt: '' }
@@ -89,7 +96,11 @@ const GRANT = { id: 'g', classId: 'job:b', effect: 'send', maxRung: 4, grantedAt
 const VIEWS = ROUTINE_PRESETS.map((preset, index): RoutinePresetView => {
   if (index > 2) return { preset, job: null, enabled: false, running: false }
   const state = [
-    { nextRun: new Date(2027, 2, 5, 8, 30).toISOString() },
+    {
+      name: 'Tell me my meetings and the news',
+      presetId: preset.id,
+      nextRun: new Date(2027, 2, 5, 8, 30).toISOString(),
+    },
     {
       confirmed: false,
       lastRun: {

@@ -52,6 +52,7 @@ import { createServiceRead } from './host/service-read.ts'
 import { createConnectorWarm } from './host/tool-warm-up.ts'
 import { createPastedKeys } from './keys/pasted-keys.ts'
 import { offeredSources } from './local/offered-sources.ts'
+import { LOCAL_SOURCE_TOOLS } from './local/tools/tools.ts'
 import { type LookDeps, registerServiceLooks } from './looks/register-looks.ts'
 import { createAddedServers } from './servers/added-servers.ts'
 import { ImportedServerStore } from './servers/server-store.ts'
@@ -290,10 +291,16 @@ export function installConnectors(deps: ConnectorsDeps) {
     offeredSources: () => offeredSources(host),
     connectSource: (id: string) => host.connect(id),
     catalogName: (service: string) => host.entry(service)?.name,
-    changesOff(service: string) {
+    /**
+     * Returns the names of the service's tools for changes while the user has not turned changes on, and otherwise undefined.
+     * Only the tools of the sources on this computer are known.
+     */
+    changesOff(service: string): string[] | undefined {
       const entry = host.entry(service)
       const connected = host.connections().filter((connection) => connection.service === service)
-      return !!entry && !entry.noWrites && !connected.some(({ id }) => host.writesOn(id))
+      if (!entry || entry.noWrites || connected.some(({ id }) => host.writesOn(id))) return undefined
+      const tools = LOCAL_SOURCE_TOOLS.get(service) ?? []
+      return tools.filter(({ annotations }) => annotations?.readOnlyHint === false).map(({ name }) => name)
     },
     serviceRead: createServiceRead(host),
     debugReads: {

@@ -7,7 +7,7 @@ export const MAX_QUEUED = 8
 
 type IslandWindow = Pick<AppWindow, 'isDestroyed' | 'page'>
 
-/** One-line notices, which wait until the island's page listens. */
+/** Notices, which wait until the island's page listens. */
 export class IslandNoticeQueue {
   readonly #getIslandWindow: () => IslandWindow | null
   #queued: string[] = []

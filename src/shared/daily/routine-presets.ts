@@ -96,8 +96,11 @@ export const ROUTINE_PRESETS: readonly RoutinePreset[] = [
   },
 ]
 
-/** Whether the job was made from the preset: it holds no link to it. The user may have changed its time. */
+/** Whether the job was made from the preset. The user may have changed its time, and its task too. */
 export const isJobOfPreset = (
-  { ask, trigger }: RoutinePreset,
-  job: Pick<ScheduledJob, 'ask' | 'trigger'>,
-): boolean => job.ask.trim().toLowerCase() === ask.toLowerCase() && job.trigger.kind === trigger.kind
+  { id, ask, trigger }: RoutinePreset,
+  job: Pick<ScheduledJob, 'ask' | 'trigger' | 'presetId'>,
+): boolean =>
+  job.presetId
+    ? job.presetId === id
+    : job.ask.trim().toLowerCase() === ask.toLowerCase() && job.trigger.kind === trigger.kind

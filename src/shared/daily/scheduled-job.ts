@@ -66,6 +66,8 @@ export interface ScheduledJob {
   surface?: 'desk'
   /** The planner wrote the ask, which may repeat what it has read. */
   isPlanned?: true
+  /** The routine preset from which the job was made, once its ask is another one. */
+  presetId?: string
   /** Keys of the files in the folder that need no run. */
   seen?: string[]
   pendingFileAction?: PendingFileAction
@@ -84,8 +86,8 @@ export interface JobDraft {
   askFirst?: boolean
   surface?: 'desk'
   isPlanned?: true
-  /** It only gives the job that was spoken of last another time. */
-  movesLast?: true
+  /** The id of the job that gets this time and task, in place of a new job. */
+  changes?: string
 }
 
 export type JobRefKind = 'pause' | 'resume' | 'delete' | 'confirm' | 'run' | 'apply'

@@ -25,8 +25,8 @@ interface JobAskOptions {
   surface?: 'desk'
   /** The planner wrote the text, and not the user. */
   isPlanned?: true
-  /** The job that was spoken of last gets the time, and no other job is made. */
-  movesLast?: true
+  /** The id of the job that gets the time and the task, in place of a new one. */
+  changes?: string
 }
 
 export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksDeps) {
@@ -56,7 +56,7 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
   /** Carries out an ask that makes, lists or steers jobs. Any other is not handled. */
   return async function handleJobAsk(
     text: string,
-    { surface, isPlanned, movesLast }: JobAskOptions = {},
+    { surface, isPlanned, changes }: JobAskOptions = {},
   ): Promise<JobCommandResult> {
     const wanted = (!isPlanned && routineCommand(text)) || parseJobAsk(text, { isPlanned })
     // What the planner has read must not keep or delete a job of the user's.
@@ -76,7 +76,7 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
         ...draft,
         ...(surface && { surface }),
         ...(isPlanned && { isPlanned }),
-        ...(movesLast && { movesLast }),
+        ...(changes && { changes }),
       },
     })
   }

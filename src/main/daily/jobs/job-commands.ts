@@ -3,6 +3,7 @@ import { basename, dirname } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import { describeTrigger, isConsequentialJob, type JobTrigger } from '../../../shared/daily/job-wording.ts'
+import { isJobOfPreset, ROUTINE_PRESETS } from '../../../shared/daily/routine-presets.ts'
 import {
   isReminderJob,
   type JobAct,
@@ -16,6 +17,7 @@ import { nextRunAfter } from '../../../shared/daily/schedules/next-run.ts'
 import { UNSAVED_LINE } from '../../../shared/daily/unsaved.ts'
 import { standingActionWords } from '../../../shared/loop/standing-grant.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { trimChars } from '../../../shared/util/trim-chars.ts'
 import { findJobs, isCalled, jobWords } from './find-jobs.ts'
 import { moveWithoutOverwrite } from './folders/file-changes.ts'
 import { resolveFolder } from './folders/job-folder.ts'
@@ -35,6 +37,28 @@ type Told = Pick<JobCommandResult, 'ok' | 'line'>
 /** The trigger as the user gave it. */
 const givenTrigger = (trigger: JobTrigger): JobTrigger =>
   trigger.kind === 'folder' ? { ...trigger, path: undefined } : trigger
+const isSameTrigger = (one: JobTrigger, other: JobTrigger) =>
+  isDeepStrictEqual(givenTrigger(one), givenTrigger(other))
+
+type Work = Pick<ScheduledJob, 'ask' | 'trigger'>
+
+/** A single run is what the user wants, and a reminder changes nothing. Any other job has a trial run. */
+const needsNoTrial = (job: Work): boolean => isOnce(job) || isReminderJob(job)
+
+/** What holds for a job until its first run. */
+function untried(job: Work, askFirst: boolean) {
+  const isKept = needsNoTrial(job)
+  return {
+    failures: 0,
+    paused: false,
+    dryRunDone: isKept,
+    confirmed: isKept,
+    trustRung: isKept ? (askFirst ? 2 : 3) : 1,
+  } as const
+}
+
+const plainTask = (text: string) => trimChars(text.toLowerCase(), ' .!?"“”')
+const isSameTask = (one: string, other: string) => plainTask(one) === plainTask(other)
 
 /** Carries out what the user wants of their jobs, and words the answers. */
 export function createJobCommands(
@@ -46,9 +70,15 @@ export function createJobCommands(
     reply.ok && !store.isSaved ? { ...reply, line: `${reply.line} ${UNSAVED_LINE}` } : reply
 
   async function create(draft: JobDraft): Promise<Told & { job?: ScheduledJob }> {
-    const { askFirst = false, surface, isPlanned, movesLast } = draft
+    const { askFirst = false, surface, isPlanned, changes } = draft
     const now = Date.now()
-    const ask = draft.ask.trim()
+    const changed = store.own().find(({ id }) => id === changes)
+    if (changes && !changed) return { ok: false, line: 'That job is gone, so nothing was changed.' }
+    // A plan for another time may name the job in place of its task, of which the name can lack a part.
+    const ask =
+      changed && !isSameTrigger(draft.trigger, changed.trigger) && isSameTask(draft.ask, changed.name)
+        ? changed.ask
+        : draft.ask.trim()
     if (!ask || ask.length > MAX_ASK_CHARS)
       return { ok: false, line: 'Tell me what the job should do, in a sentence.' }
     let { trigger } = draft
@@ -67,24 +97,13 @@ export function createJobCommands(
         line: "I couldn't work out when that should run. Try something like every weekday at 9.",
       }
 
-    const hasAsk = (job: ScheduledJob) => job.ask.toLowerCase() === ask.toLowerCase()
-    const movable = movesLast ? store.own().filter((job) => mayMove(job, trigger)) : []
-    const latest = movable.find(({ id }) => id === last.id)
-    // The user may have named another job than the last one.
-    const moved = latest && hasAsk(latest) ? latest : (movable.find(hasAsk) ?? latest)
-    if (moved) {
-      store.reschedule(moved, trigger)
-      last.touch(moved, true)
-      return {
-        ok: true,
-        line: `Okay. "${moved.name}" now runs ${describeTrigger(trigger, now)}.`,
-        job: moved,
-      }
-    }
+    // A single run takes the place of no routine, and of no run that has been.
+    if (changed && (!isOnce({ trigger }) || (isOnce(changed) && changed.runs.length === 0)))
+      return change(changed, { ask, trigger })
 
     const known = store
       .own()
-      .find((job) => hasAsk(job) && isDeepStrictEqual(givenTrigger(job.trigger), givenTrigger(trigger)))
+      .find((job) => job.ask.toLowerCase() === ask.toLowerCase() && isSameTrigger(job.trigger, trigger))
     if (known) {
       last.touch(known, true)
       const line = `You already have that job: "${known.name}", ${describeTrigger(known.trigger, now)}. I kept the one you have.`
@@ -93,42 +112,71 @@ export function createJobCommands(
     if (store.isFull)
       return { ok: false, line: `You have ${MAX_JOBS} jobs, the most I keep. Delete one first.` }
 
-    // Neither needs a trial run: a single run is what the user wants, and a reminder changes nothing.
-    const isPlain = isOnce({ trigger }) || isReminderJob({ ask })
     const at = new Date(now).toISOString()
-    const title = taskDisplayTitle(ask)
     const job = store.add({
       id: randomUUID(),
-      name: store.own().some((job) => job.name === title)
-        ? `${title} ${describeTrigger(trigger, now)}`
-        : title,
+      name: nameFor({ ask, trigger }),
       ask,
       trigger,
       createdAt: at,
       updatedAt: at,
       runs: [],
-      failures: 0,
-      paused: false,
-      dryRunDone: isPlain,
-      confirmed: isPlain,
       askFirst,
-      trustRung: isPlain ? (askFirst ? 2 : 3) : 1,
+      ...untried({ ask, trigger }, askFirst),
       ...(surface && { surface }),
       ...(isPlanned && { isPlanned }),
     })
+    return begin(job)
+  }
+
+  function nameFor({ ask, trigger }: Work, id?: string): string {
+    const title = taskDisplayTitle(ask)
+    const isTaken = store.own().some((job) => job.id !== id && job.name === title)
+    return isTaken ? `${title} ${describeTrigger(trigger, Date.now())}` : title
+  }
+
+  async function begin(job: ScheduledJob): Promise<Told & { job: ScheduledJob }> {
+    const now = Date.now()
     last.touch(job, true)
-    if (isPlain) await store.goLive(job)
+    if (job.confirmed) await store.goLive(job)
     else if (typeof (await startRun(job)) === 'string')
       return { ok: true, line: withoutTrialLine(job, now), job }
     return { ok: true, line: createdLine(job, now), job }
   }
 
-  /** Whether the job still runs as often with the other time. */
-  const mayMove = (job: ScheduledJob, trigger: JobTrigger): boolean =>
-    job.trigger.kind === 'clock' &&
-    trigger.kind === 'clock' &&
-    isOnce(job) === isOnce({ trigger }) &&
-    !(isOnce(job) && job.runs.length > 0)
+  /** Gives the job another time, task or both. A job that the user has kept stays on. */
+  async function change(job: ScheduledJob, { ask, trigger }: Work): Promise<Told & { job: ScheduledJob }> {
+    const isNewTask = !isSameTask(ask, job.ask)
+    const startsOver = job.confirmed ? needsNoTrial(job) && !needsNoTrial({ ask, trigger }) : isNewTask
+    if (isNewTask) giveTask(job, { ask, trigger })
+    if (startsOver) {
+      store.dropTrials(job)
+      Object.assign(job, untried({ ask, trigger }, job.askFirst))
+    }
+    store.reschedule(job, trigger)
+    if (startsOver) return begin(job)
+    last.touch(job, true)
+    const now = Date.now()
+    const line = isNewTask
+      ? createdLine(job, now)
+      : `Okay. "${job.name}" now runs ${describeTrigger(trigger, now)}.`
+    return { ok: true, line: job.paused ? `${line} It is still paused.` : line, job }
+  }
+
+  /** What the user allowed was meant for the old task. */
+  function giveTask(job: ScheduledJob, work: Work): void {
+    const preset = ROUTINE_PRESETS.find((each) => isJobOfPreset(each, job))
+    if (preset) job.presetId = preset.id
+    job.name = nameFor(work, job.id)
+    job.ask = work.ask
+    // The planner wrote it.
+    job.isPlanned = true
+    delete job.standingGrants
+    delete job.offeredGrant
+    if (!isConsequentialJob(job)) return
+    job.askFirst = true
+    if ((job.trustRung ?? 1) > 2) job.trustRung = 2
+  }
 
   /** A folder job works on the newest file that is there. */
   async function startRun(job: ScheduledJob) {

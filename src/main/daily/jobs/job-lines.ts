@@ -1,10 +1,8 @@
 import { basename, dirname } from 'node:path'
+import { isCommand } from '../../../shared/daily/job-asks/task-words.ts'
 import { clockTime, describeTrigger, describeWhen } from '../../../shared/daily/job-wording.ts'
-import {
-  isReminderJob,
-  type PendingFileAction,
-  type ScheduledJob,
-} from '../../../shared/daily/scheduled-job.ts'
+import type { PendingFileAction, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { finishedSentence } from '../../../shared/speech/tasks/summary-sentences.ts'
 import { calendarDays } from '../../../shared/util/calendar-days.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
@@ -33,29 +31,32 @@ export function taskInWords(ask: string): string {
   return small.replace(OWN_WORDS_RE, (word) => TOLD_BACK[word.toLowerCase().replace('’', "'")] ?? word)
 }
 
-const when = ({ trigger }: ScheduledJob, now: number) => capitalised(describeTrigger(trigger, now))
+/** Quotes a task that is no English command, such as one in another language. */
+const willDo = (ask: string, comma = ''): string =>
+  isCommand(ask) ? `${comma} I'll ${taskInWords(ask)}.` : `: "${trimEndChars(ask, ' .!?')}".`
 
+const promise = ({ trigger, ask }: ScheduledJob, now: number): string =>
+  `Okay. ${capitalised(describeTrigger(trigger, now))}${willDo(ask)}`
+
+/** For a job that is new or has a new task. */
 export function createdLine(job: ScheduledJob, now: number): string {
-  const { trigger } = job
-  const task = taskInWords(job.ask)
-  if (trigger.kind === 'folder' || trigger.schedule.kind !== 'once') {
-    const promise = `Okay. ${when(job, now)} I'll ${task}.`
-    return isReminderJob(job)
-      ? promise
-      : `${promise} I'm doing a trial run now that changes nothing, and I'll show you what it would do before it goes live.`
-  }
+  const { trigger, ask, confirmed } = job
+  if (trigger.kind === 'folder' || trigger.schedule.kind !== 'once')
+    return confirmed
+      ? promise(job, now)
+      : `${promise(job, now)} I'm doing a trial run now that changes nothing, and I'll show you what it would do before it goes live.`
   const at = Date.parse(trigger.schedule.at)
-  if (Number.isNaN(at)) return `Got it. I'll ${task} on schedule.`
+  if (Number.isNaN(at)) return `Got it. I'll ${taskInWords(ask)} on schedule.`
   const minutes = Math.round((at - now) / 60_000)
-  if (minutes < 1 || minutes > 119) return `Got it. ${capitalised(describeWhen(at, now))}, I'll ${task}.`
+  if (minutes < 1 || minutes > 119) return `Got it. ${capitalised(describeWhen(at, now))}${willDo(ask, ',')}`
   const moment = new Date(at)
   const time = clockTime(moment.getHours(), moment.getMinutes())
-  return `Got it. In ${minutes} minute${minutes === 1 ? '' : 's'} (at ${time}), I'll ${task}.`
+  return `Got it. In ${minutes} minute${minutes === 1 ? '' : 's'} (at ${time})${willDo(ask, ',')}`
 }
 
 /** For a new job whose trial run could not start. */
 export const withoutTrialLine = (job: ScheduledJob, now: number): string =>
-  `Okay. ${when(job, now)} I'll ${taskInWords(job.ask)}. I couldn't start the trial run right now, so say "run the ${job.name} job" when you want to see it, then "keep it".`
+  `${promise(job, now)} I couldn't start the trial run right now, so say "run the ${job.name} job" when you want to see it, then "keep it".`
 
 function stateOf(job: ScheduledJob, now: number): string {
   const { trigger, lastRun, nextRun } = job
@@ -112,10 +113,11 @@ export const trialDoneLine = (
 ): string =>
   [text, proposed && proposalLine(proposed), `Say "keep it" to let it run ${describeTrigger(trigger, now)}.`]
     .filter(Boolean)
-    .join(' ')
+    // The last entry of a list ends with its line.
+    .join(text.includes('\n') ? '\n' : ' ')
 
 export const trialFailedLine = ({ name }: ScheduledJob, why: string): string =>
-  `The trial run didn't work: ${trimEndChars(why, ' .')}. Say "run the ${name} job" to try it again.`
+  `The trial run didn't work: ${finishedSentence(why)} Say "run the ${name} job" to try it again.`
 
 export const pausedForFailuresLine = ({ name, failures }: ScheduledJob): string =>
   `I paused "${name}" because it failed ${failures} times in a row. Say "resume the ${name} job" to turn it back on.`

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { JobRun, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { type TaskStanding, taskStanding } from '../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
 import { isFinished } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
+import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { withoutProposals } from './folders/file-changes.ts'
 import { jobRunGoal, type RunContext } from './run-goal.ts'
 
@@ -66,7 +67,7 @@ export function endOf(task: BackgroundTask | undefined): RunEnd | null {
   if (!task) return { status: 'failed', text: GONE, why: GONE }
   const ended = isFinished(task) && ENDS[taskStanding(task)]
   if (!ended) return null
-  const text = withoutProposals((task.spokenSummary || task.summary).trim())
+  const text = toPlainText(withoutProposals(task.summary))
   return {
     status: ended,
     text,
@@ -78,7 +79,7 @@ export function endRun(job: ScheduledJob, run: JobRun, { status, text }: RunEnd)
   Object.assign(run, {
     status,
     endedAt: new Date().toISOString(),
-    summary: cutCharsSafe(text, SUMMARY_CHARS),
+    summary: ellipsize(text, SUMMARY_CHARS),
   })
   if (job.lastRun?.id === run.id) job.lastRun = { ...run }
   job.updatedAt = run.endedAt!

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import type { KnownFolders } from '../../../platform/operating-system.ts'
 import { isConsequentialJob, type JobTrigger } from '../../../shared/daily/job-wording.ts'
 import {
@@ -211,16 +212,19 @@ export class JobStore {
   }
 
   remove(job: ScheduledJob): void {
-    const { tasks } = this.#deps
     this.folders.disarm(job.id)
     this.#jobs = this.#jobs.filter(({ id }) => id !== job.id)
-    for (const { taskId, status } of job.runs) {
-      if (!taskId) continue
-      if (status === 'running') tasks.cancel(taskId)
-      tasks.dismiss(taskId)
-    }
+    this.#dismiss(job.runs)
     this.#save()
     this.#schedule()
+  }
+
+  /** Cancels the trial runs that are under way, without a notice. */
+  dropTrials(job: ScheduledJob): void {
+    const trials = job.runs.filter(({ status, dryRun }) => dryRun && status === 'running')
+    job.runs = job.runs.filter((run) => !trials.includes(run))
+    delete job.lastRun
+    this.#dismiss(trials)
   }
 
   /** Records a change of the job. */
@@ -249,8 +253,15 @@ export class JobStore {
 
   /** Changes when the job runs. Whether it runs by itself stays as it is. */
   reschedule(job: ScheduledJob, trigger: JobTrigger): void {
+    // What another folder holds already starts no runs: the next sweep records it.
+    if (!isDeepStrictEqual(job.trigger, trigger)) delete job.seen
     job.trigger = trigger
-    if (isArmed(job)) setNextRun(job, nextFor(job, Date.now()))
+    setNextRun(job, isArmed(job) ? nextFor(job, Date.now()) : null)
+    this.folders.disarm(job.id)
+    if (isArmed(job) && trigger.kind === 'folder') {
+      this.folders.arm(job)
+      this.folders.queueSweep(job.id)
+    }
     this.changed(job)
   }
 
@@ -386,6 +397,15 @@ export class JobStore {
     const isUnderWay = ({ id, status }: BackgroundTask) =>
       ids.includes(id) && (status === 'running' || status === 'queued')
     return ids.length > 0 && this.#deps.tasks.list().some(isUnderWay)
+  }
+
+  #dismiss(runs: readonly JobRun[]): void {
+    const { tasks } = this.#deps
+    for (const { taskId, status } of runs) {
+      if (!taskId) continue
+      if (status === 'running') tasks.cancel(taskId)
+      tasks.dismiss(taskId)
+    }
   }
 
   async #runByItself(job: ScheduledJob, context: Partial<RunContext>): Promise<void> {

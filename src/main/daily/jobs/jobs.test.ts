@@ -48,8 +48,28 @@ it('tries a new job once, and runs it by itself only after the user keeps it', a
   await vi.advanceTimersByTimeAsync(23 * 60 * 60_000)
   expect(jobs.inputs).toHaveLength(2)
   expect(jobs.inputs[1]!.goal).not.toMatch('late')
-  jobs.end({ spokenSummary: 'nothing new.' })
+  jobs.end({ summary: 'nothing new.' })
   expect(jobs.notices[1]).toMatchObject({ type: 'job-result', body: 'nothing new.', actionTag: 'FYI' })
+})
+
+it('tells all that a run found, and marks where a notice is too short for it', async () => {
+  const jobs = openJobs()
+  await jobs.say('every hour, tell me the news')
+  const summary =
+    "Here are **today's** headlines:\n\n- Storm in [Lyon](https://news.example)\n- Trains are late"
+  const spokenSummary = "Here are today's headlines."
+  const found = "Here are today's headlines:\n\nStorm in Lyon\nTrains are late"
+  jobs.end({ summary, spokenSummary })
+  expect(jobs.notices[0]!.body).toBe(`${found}\nSay "keep it" to let it run every hour.`)
+  await jobs.say('keep it')
+  for (const [text, body] of [
+    [summary, found],
+    ['News. '.repeat(200), expect.stringMatching(/^(?:News\. )+.{0,6}…$/)],
+  ]) {
+    await jobs.say('run it')
+    jobs.end({ summary: text, spokenSummary })
+    expect(jobs.notices.at(-1)).toMatchObject({ type: 'job-result', body })
+  }
 })
 
 it('tells nothing when the user wants to hear only of what is not so yet', async () => {
@@ -78,7 +98,7 @@ it('tells nothing when the user wants to hear only of what is not so yet', async
 it('offers no job whose trial run found that it cannot work', async () => {
   const jobs = openJobs()
   await jobs.say(MAIL)
-  jobs.end({ success: 'failed', spokenSummary: 'Gmail is not connected.' })
+  jobs.end({ success: 'failed', summary: 'Gmail is not connected.' })
   expect(jobs.notices).toMatchObject([
     {
       body: 'The trial run didn\'t work: Gmail is not connected. Say "run the Summarize my unread email job" to try it again.',
@@ -586,24 +606,130 @@ it('lets the planner make jobs, but neither keep nor delete them', async () => {
   expect((await plan('every weekday at 9am, check the build')).ok).toBe(true)
 })
 
-it('gives the job that was just made another time when the planner says so', async () => {
-  const jobs = openJobs()
-  await jobs.say('every weekday at 8, check the build')
-  const plan = (text: string, movesLast?: true) => jobs.ask(text, { isPlanned: true, movesLast })
-  expect((await plan('every weekday at 9am, check the build', true)).line).toContain('every weekday at 9')
-  expect(jobs.store.own()).toMatchObject([{ trigger: { schedule: { hour: 9 } } }])
-  await jobs.say('every weekday at 8, list my new files')
-  await plan('every weekday at 10am, check the build', true)
-  expect(jobs.store.own().map(({ trigger }) => trigger)).toMatchObject([
-    { schedule: { hour: 10 } },
-    { schedule: { hour: 8 } },
+/** Has the planner give the first job another time and task. */
+const changeFirst = async (jobs: ReturnType<typeof openJobs>, text: string) =>
+  (await jobs.ask(text, { isPlanned: true, changes: jobs.job().id })).line
+
+it.each(['summarize my unread email', '"Summarize my unread email."'])(
+  'gives a job another time when the plan repeats its task as %s, and keeps what the user allowed',
+  async (task) => {
+    const jobs = await withMailJob()
+    const grant = { effect: 'send', destination: 'ada', maxRung: 3 }
+    jobs.store.grantStanding(jobs.job().id, grant)
+    expect(await changeFirst(jobs, `every weekday at 10am, ${task}`)).toBe(
+      'Okay. "Summarize my unread email" now runs every weekday at 10:00 AM.',
+    )
+    expect(jobs.store.own()).toMatchObject([
+      { confirmed: true, nextRun: at(10, 10).toISOString(), standingGrants: [grant] },
+    ])
+    expect([jobs.job().isPlanned, jobs.inputs.length]).toEqual([undefined, 1])
+  },
+)
+
+it('gives a kept job another task without a trial run, and asks again for what was allowed for the old one', async () => {
+  const jobs = await withMailJob()
+  const { id } = jobs.job()
+  jobs.store.grantStanding(id, { effect: 'send', destination: 'ada', maxRung: 3 })
+  expect(
+    await changeFirst(jobs, 'every weekday at 9am, summarize my unread email and tell me the news'),
+  ).toBe("Okay. Every weekday at 9:00 AM I'll summarize your unread email and tell you the news.")
+  expect(jobs.store.own()).toMatchObject([
+    { id, name: 'Summarize my unread email and tell me', confirmed: true, trustRung: 3 },
   ])
-  // A single run does not take the place of a routine.
-  await plan('at 3pm, check the build', true)
-  await plan('every weekday at 5pm, check the build')
-  await plan('every weekday at 6pm, check the build', true)
-  expect(jobs.store.own()).toHaveLength(4)
-  expect(jobs.store.own()).toMatchObject([{ trigger: { schedule: { hour: 10 } } }, {}, {}, {}])
+  expect([jobs.job().standingGrants, jobs.inputs.length]).toEqual([undefined, 1])
+  // The name is too short for the whole task, which stays.
+  await changeFirst(jobs, 'every weekday at 8:30am, summarize my unread email and tell me')
+  await vi.advanceTimersByTimeAsync(60 * 60_000)
+  // The words are the plan's, so they count for none of the user's orders.
+  expect(jobs.inputs[1]).toMatchObject({ goal: expect.stringContaining('tell me the news'), said: [] })
+
+  await changeFirst(jobs, 'every weekday at 9am, delete my old email')
+  expect(jobs.job()).toMatchObject({ confirmed: true, askFirst: true, trustRung: 2 })
+  await jobs.say('pause the email job')
+  expect(await changeFirst(jobs, 'every weekday at 9am, tell me the news')).toContain('It is still paused.')
+  expect(jobs.job()).not.toHaveProperty('nextRun')
+})
+
+it('takes a part of a task away again when the rest is just the name of the job', async () => {
+  const jobs = openJobs()
+  await jobs.say('every weekday at 9, tell me the weather in Oslo')
+  for (const task of ['tell me the weather in Oslo and the news', 'tell me the weather in Oslo']) {
+    await changeFirst(jobs, `every weekday at 9am, ${task}`)
+    expect(jobs.job()).toMatchObject({ name: 'Tell me the weather in Oslo', ask: task })
+  }
+})
+
+it('tries a job that is not kept yet anew with its new task, and tells nothing of the old trial run', async () => {
+  const jobs = openJobs()
+  await jobs.say('every weekday at 9, tell me the weather')
+  expect(await changeFirst(jobs, 'every weekday at 9am, tell me the weather and the news')).toContain(
+    "I'll tell you the weather and the news. I'm doing a trial run",
+  )
+  const [old, trial] = jobs.tasks
+  Object.assign(old!, { status: 'canceled' })
+  jobs.store.onTasks(structuredClone(jobs.tasks))
+  expect([jobs.dismissed, jobs.notices, trial!.status]).toEqual([[old!.id], [], 'running'])
+  jobs.end()
+  expect(jobs.notices).toMatchObject([
+    { type: 'job-trial', title: 'Trial run: Tell me the weather and the news' },
+  ])
+})
+
+it.each([
+  ['remind me every day at 9 to check the shop', 'every day at 9am, check the shop'],
+  ['at 3pm, check the shop', 'every day at 3pm, check the shop'],
+])('after "%s", tries what becomes "%s"', async (said, text) => {
+  const jobs = openJobs()
+  await jobs.say(said)
+  expect(await changeFirst(jobs, text)).toContain("I'm doing a trial run")
+  expect(jobs.store.own()).toMatchObject([{ confirmed: false, lastRun: { dryRun: true } }])
+  expect(jobs.job()).not.toHaveProperty('nextRun')
+})
+
+it('lets a single run take the place of a single run that is to come, but of no routine', async () => {
+  const jobs = await withMailJob()
+  await changeFirst(jobs, 'tomorrow at 11am, summarize my unread email')
+  const [routine, single] = jobs.store.own() as [ScheduledJob, ScheduledJob]
+  expect([routine.nextRun, single.nextRun]).toEqual([at(10, 9), at(11, 11)].map((time) => time.toISOString()))
+  await jobs.ask('tomorrow at noon, summarize my unread email', { isPlanned: true, changes: single.id })
+  expect(jobs.store.own().map(({ nextRun }) => nextRun)).toEqual([routine.nextRun, at(11, 12).toISOString()])
+})
+
+it('starts no runs for the files that the new folder of a job holds', async () => {
+  const jobs = openJobs()
+  for (const folder of ['Downloads', 'Documents']) mkdirSync(join(jobs.homeFolder, folder))
+  writeFileSync(join(jobs.homeFolder, 'Documents', 'old.pdf'), 'old')
+  await jobs.say('when a PDF lands in Downloads, read it')
+  const [job] = jobs.store.own() as [ScheduledJob]
+  await jobs.store.goLive(job)
+  await changeFirst(jobs, 'when a PDF lands in Documents, read it')
+  const before = jobs.inputs.length
+  for (const name of ['', 'new.pdf']) {
+    if (name) writeFileSync(join(jobs.homeFolder, 'Documents', name), 'new')
+    for (let sweep = 0; sweep < 2; sweep++) {
+      await jobs.store.folders.sweep(job)
+      vi.setSystemTime(Date.now() + 3000)
+    }
+  }
+  expect(jobs.inputs.slice(before).map(({ sources }) => sources)).toEqual([
+    [{ path: join(jobs.homeFolder, 'Documents', 'new.pdf') }],
+  ])
+})
+
+it('knows a ready-made routine that has another task', async () => {
+  const jobs = openJobs()
+  await jobs.say('turn on the morning brief')
+  await changeFirst(jobs, 'every weekday at 8:30am, tell me my meetings and the news')
+  await jobs.say('stop the morning brief')
+  await jobs.say('turn on the morning brief')
+  expect(jobs.store.own()).toMatchObject([{ ask: 'tell me my meetings and the news', paused: false }])
+})
+
+it('quotes a task in another language', async () => {
+  const text = 'every hour, corre os testes e diz-me porquê.'
+  expect((await openJobs().ask(text, { isPlanned: true })).line).toContain(
+    'Okay. Every hour: "corre os testes e diz-me porquê". I\'m doing a trial run',
+  )
 })
 
 it('steers a ready-made routine by its title, and makes it when it is turned on', async () => {

@@ -19,6 +19,10 @@ export interface RunContext {
   late?: { dueAt: number }
 }
 
+/** In the project itself, each run of its tests would wait for the user's yes. */
+const CHECKS =
+  'To learn whether the tests or other checks of a project pass, copy the project into your own folder with `cp -R`, run them there with `sh -c "cd COPY && npm test"` or the like (`npm --prefix` would wait for the user), and delete the copy.'
+
 /** What the background task of one run is told to do. */
 export function jobRunGoal(
   { ask, trigger }: ScheduledJob,
@@ -37,8 +41,9 @@ export function jobRunGoal(
     isDue &&
       !isOnce &&
       `When the job says that the user wants to hear of something only if or once it is so, and you have seen that it is not, answer only "${NOTHING_TO_TELL}"${late ? ', without that clause' : ''}, and call it done. In every other case, also when you could not look, report.`,
+    CHECKS,
     dryRun
-      ? "THIS IS A TRIAL RUN before the job goes live. Do not send, write, create, change, move or delete anything anywhere. Read only what you need, then say in two or three short sentences what this job will do each time it runs and what it found this time. Each run works unattended in a folder of its own: it reads the user's files and their connected services, and its answer reaches them as a notice. It cannot use the apps on their screen, and the only change that it can propose for their files is a new name or place for the one that started it. When the job needs more than that, such as a line in a list that no connected service holds, or when it cannot work here because a service is not connected or a folder does not exist, say only what is missing, and call it not done: the trial has then failed."
+      ? "THIS IS A TRIAL RUN before the job goes live. Do not send, write, create, change, move or delete anything anywhere, except for such a copy in your own folder. Read only what you need. Then say first what you found this time, just as each run will tell it, and after that in one short sentence what this job will do each time it runs. Each run works unattended in a folder of its own: it reads the user's files and their connected services, and its answer reaches them as a notice. It cannot use the apps on their screen, and the only change that it can propose for their files is a new name or place for the one that started it. When the job needs more than that, such as a line in a list that no connected service holds, or when it cannot work here because a service is not connected or a folder does not exist, say only what is missing, and call it not done: the trial has then failed."
       : "The user is not watching. Do not touch their screen. Any write, send, purchase or delete still needs the user's yes, as always.",
   ]
     .filter(Boolean)

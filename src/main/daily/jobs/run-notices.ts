@@ -1,7 +1,8 @@
 import { basename } from 'node:path'
 import { describeTrigger } from '../../../shared/daily/job-wording.ts'
 import type { JobRun, PendingFileAction, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
-import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
+import { finishedSentence } from '../../../shared/speech/tasks/summary-sentences.ts'
+import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { capitalised } from '../../../shared/util/words.ts'
 import {
   fileActionLine,
@@ -14,6 +15,8 @@ import type { JobNotice } from './job-notice.ts'
 import type { RunEnd } from './job-runs.ts'
 
 const RESULT_CHARS = 600
+/** Leaves room for what the user can do with the job. */
+const TRIAL_CHARS = 400
 const REASON_CHARS = 200
 const FAILED_WHY = 'Told you because this scheduled check ran into an error.'
 
@@ -27,7 +30,10 @@ export const trialNotice = (
   type: 'job-trial',
   jobId: job.id,
   title: `Trial run: ${job.name}`,
-  body: status === 'completed' ? trialDoneLine(job, text, proposed, Date.now()) : trialFailedLine(job, why),
+  body:
+    status === 'completed'
+      ? trialDoneLine(job, ellipsize(text, TRIAL_CHARS), proposed, Date.now())
+      : trialFailedLine(job, ellipsize(why, TRIAL_CHARS)),
   why: 'Told you because the trial run finished so you can keep or remove this job.',
   actionTag: 'Needs review',
   replies: [status === 'completed' ? 'Keep it' : `Run the ${job.name} job`],
@@ -39,7 +45,7 @@ export function resultNotice(job: ScheduledJob, { file }: JobRun, text: string):
     type: 'job-result',
     ...of(job),
     urgency: job.trustRung === 4 ? 'low' : 'normal',
-    body: cutCharsSafe(text, RESULT_CHARS) || `"${job.name}" finished.`,
+    body: ellipsize(text, RESULT_CHARS) || `"${job.name}" finished.`,
     why: file
       ? `Told you because ${basename(file)} matched your ${trigger} rule.`
       : `Told you because this scheduled check (${trigger}) finished.`,
@@ -57,12 +63,11 @@ export const fileActionNotice = (job: ScheduledJob, action: PendingFileAction): 
 })
 
 export function failureNotice(job: ScheduledJob, reason: string): JobNotice {
-  const told = cutCharsSafe(reason, REASON_CHARS)
-  const body = `"${job.name}" didn't work this time${told && `: ${told}`}`
+  const told = finishedSentence(ellipsize(reason, REASON_CHARS))
   return {
     type: 'job-failed',
     ...of(job),
-    body: /[.!?]$/.test(body) ? body : `${body}.`,
+    body: `"${job.name}" didn't work this time${told ? `: ${told}` : '.'}`,
     why: FAILED_WHY,
     actionTag: 'Needs review',
   }

@@ -62,3 +62,14 @@ it('runs a routine at once without touching its job', async () => {
   startBackgroundAsk.mockRejectedValue(new Error('No room for another task.'))
   expect(await routines.run(MORNING)).toEqual({ ok: false, error: 'No room for another task.' })
 })
+
+it('shows and runs a routine that has another task as its own job', async () => {
+  const { routines, store, ask, inputs, end, startBackgroundAsk } = setUp()
+  await routines.toggle(MORNING)
+  end()
+  await ask('every weekday at 8am, tell me the news', { isPlanned: true, changes: store.own()[0]!.id })
+  end()
+  expect(routines.list()[0]).toMatchObject({ enabled: true, job: { ask: 'tell me the news' } })
+  expect(await routines.run(MORNING)).toEqual({ ok: true, taskId: 'task-3' })
+  expect([inputs[2]!.title, startBackgroundAsk.mock.calls]).toEqual(['Tell me the news', []])
+})

@@ -41,11 +41,18 @@ export function createRoutines({ jobs: { command, store }, startBackgroundAsk }:
       return ok ? { ok, view: viewOf(preset) } : { ok, error: line || 'create-failed' }
     },
 
-    /** Runs the preset's ask once. Its job, with its trial and its runs, stays as it is. */
+    /** Runs the preset's ask once, beside its job. A job that has another task runs itself. */
     async run(id: string): Promise<RoutineRunResult> {
       const preset = presetOf(id)
       if (!preset) return UNKNOWN
+      const { job } = viewOf(preset)
       try {
+        if (job?.presetId) {
+          const ran = await command({ kind: 'run', jobId: job.id })
+          return ran.ok
+            ? { ok: true, taskId: ran.job?.lastRun?.taskId ?? '' }
+            : { ok: false, error: ran.line }
+        }
         return { ok: true, taskId: (await startBackgroundAsk(preset.ask)).id }
       } catch (error) {
         return { ok: false, error: messageOf(error) }

@@ -114,6 +114,13 @@ it('drops only a job that this machine listed before, and marks paused and unsee
   expect(await tasks()).toContain('remote: stale')
 })
 
+it('follows a job that has another task, and changes nothing for a repeated list', async () => {
+  const { feeder, log, tasks } = setUp()
+  for (const ask of ['tell me the weather', 'tell me the news', 'tell me the news'])
+    await feeder.onJobs([job('a', { ask })])
+  expect([await tasks(), log.length]).toEqual([['tell me the news: active'], 2])
+})
+
 it('lets the later of the plan and the model decide whether a goal is open', async () => {
   const { mac, feeder } = setUp()
   await feeder.onPlans([plan()])

@@ -111,7 +111,11 @@ export function jobOps(
     const text = cleanUserModelText(job.ask) || cleanUserModelText(job.name)
     if (!text) return []
     if (!job.confirmed || job.paused) return entry?.status === 'active' ? [{ op: 'stale', id: entry.id }] : []
-    if (entry) return isLive(entry) ? sighting(entry, now) : []
+    if (entry) {
+      if (!isLive(entry)) return []
+      // A job can get another task.
+      return entry.text === text ? sighting(entry, now) : [{ op: 'update', id: entry.id, text, seen: true }]
+    }
     const evidence = job.trigger.kind === 'folder' ? 'runs when a file lands' : 'runs on a schedule'
     return [{ op: 'add', kind: 'task', text, source: 'job', sourceRef, evidence }]
   })

@@ -29,14 +29,14 @@ function wordsOf({ kind, status, actionTag }: OperationOutcome): string {
 }
 
 function AwayRow({ outcome }: { outcome: OperationOutcome }) {
-  const { label, status, actionTag, why } = outcome
+  const { kind, label, status, actionTag, why } = outcome
   const title = taskDisplayTitle(outcome.title)
   const name = label && label !== title ? `${label}: ${title}` : title
   // The line begins with the label or the title, which the row already shows.
   const lead = `${label ?? outcome.title}: `
   const preview = outcome.text.startsWith(lead) ? outcome.text.slice(lead.length) : outcome.text
   return (
-    <li className={styles.row} data-status={status}>
+    <li className={styles.row} data-kind={kind} data-status={status}>
       <span className={styles.dot} />
       <strong className={text.oneLine} title={name}>
         {name}

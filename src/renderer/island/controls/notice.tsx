@@ -1,7 +1,7 @@
 import { createContext, type MouseEvent, use } from 'react'
 import styles from './notice.module.css'
 
-/** The one-line notice on show. Every view draws it, so it is seen in any mode. */
+/** The notice on show. Every view draws it, so it is seen in any mode. */
 export const NoticeContext = createContext<string | undefined>(undefined)
 
 /** Who presses the line types on in the field beside it, or begins there. */

@@ -97,7 +97,11 @@ export function RoutineRow(props: RoutineRowProps) {
         <div className={styles.state}>
           <div>
             <p>{line}</p>
-            {found && <p className={styles.found}>{found}</p>}
+            {found && (
+              <p className={styles.found} title={found}>
+                {found}
+              </p>
+            )}
           </div>
           {step && (
             <Button small tone="ink" onClick={() => act(() => onStep(step.step))}>

@@ -100,14 +100,16 @@ export function RoutinesCard() {
         <ul>
           {views.map((view) => {
             const { preset, job, enabled } = view
+            // The preset describes no job that has another task.
+            const changed = job?.presetId ? job : undefined
             return (
               <RoutineRow
                 key={preset.id}
                 title={preset.title}
-                about={preset.subtitle}
-                ask={preset.ask}
+                about={changed?.name ?? preset.subtitle}
+                ask={changed?.ask ?? preset.ask}
                 trigger={preset.trigger}
-                tools={preset.tools}
+                tools={changed ? undefined : preset.tools}
                 schedule={
                   <>
                     <span className={styles.when}>
@@ -116,7 +118,11 @@ export function RoutinesCard() {
                         onTime={(time) => void told(jarnDaily.setRoutineTime(preset.id, time))}
                       />
                     </span>
-                    <span className={text.tag}>{routineTrustBadge(preset)}</span>
+                    {changed ? (
+                      <TrustSelect job={changed} onChange={(rung) => void trust(changed, rung)} />
+                    ) : (
+                      <span className={text.tag}>{routineTrustBadge(preset)}</span>
+                    )}
                   </>
                 }
                 job={job}

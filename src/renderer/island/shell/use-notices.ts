@@ -5,7 +5,7 @@ const NOTICE_MS = 2000
 const PER_CHARACTER_MS = 65
 
 /**
- * Queues one-line notices. A line's time runs only while the island is visible. Meanwhile a tour's line takes their
+ * Queues notices. A line's time runs only while the island is visible. Meanwhile a tour's line takes their
  * place.
  */
 export function useNotices(visible: boolean) {

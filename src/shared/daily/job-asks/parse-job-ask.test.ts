@@ -177,3 +177,17 @@ it('takes any task after the comma from the planner, but no question and no rema
   ])
   expect(parseJobAsk('every weekday at 9am, what is on?', { isPlanned: true })).toBeNull()
 })
+
+it.each([
+  ['every hour, only on weekdays, check the shop', null],
+  ['every hour, check the shop, weekdays only', null],
+  ['every weekday at 9am, only tell me the news', 'only tell me the news'],
+  ['every hour, tell me only if the price is under 50', 'tell me only if the price is under 50'],
+  [
+    'every sunday, list my meetings for Monday, Tuesday and Friday',
+    'list my meetings for Monday, Tuesday and Friday',
+  ],
+])('reads "%s" with the task %j, because a job has one schedule', (text, ask) => {
+  const command = parseJobAsk(text, { now, isPlanned: true })
+  expect(command?.kind === 'create' ? command.draft.ask : command).toBe(ask)
+})

@@ -70,8 +70,12 @@ interface Reading {
   mayRemindOnce?: boolean
 }
 
+/** A job has one schedule, so "every hour, only on weekdays, check the shop" is none. */
+const hasOwnSchedule = (task: string): boolean =>
+  task.split(/,|\bonly\b/i).some((part) => parseSchedule(part) !== null)
+
 function isOrder(task: string, { isExplicit, mayRemind }: Reading): boolean {
-  if (task.length < 3 || SECOND_SCHEDULE.test(task)) return false
+  if (task.length < 3 || SECOND_SCHEDULE.test(task) || hasOwnSchedule(task)) return false
   if (REMINDER.test(task)) return mayRemind === true
   if (REMINDS.test(task) || isRemark(task)) return false
   return isExplicit || isCommand(task)

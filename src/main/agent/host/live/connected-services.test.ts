@@ -39,7 +39,7 @@ function setUp() {
       async (_call: ServiceCall): Promise<ConnectedReply> => ({ text: 'MailboxNotEnabledForRESTAPI' }),
     ),
     catalogName: () => undefined,
-    changesOff: () => false,
+    changesOff: () => undefined,
     offeredSources: vi.fn((): OfferedSource[] => []),
     connectSource: vi.fn(async () => {}),
     findSkills: (goal: string) => [`A card for ${goal}`],

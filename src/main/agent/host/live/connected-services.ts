@@ -55,8 +55,8 @@ export interface ConnectedServicesDeps {
   connectSource(id: string): Promise<unknown>
   /** The service's name in the catalog. */
   catalogName(service: string): string | undefined
-  /** Whether the service can make changes that the user has not turned on. */
-  changesOff(service: string): boolean
+  /** The names of the service's tools for changes, as far as they are known, while the user has not turned changes on. */
+  changesOff(service: string): readonly string[] | undefined
   /** The texts of the skill cards that fit a goal, the best first. */
   findSkills(goal: string): string[]
 }
@@ -148,13 +148,14 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       const connected = (await deps.tools()).filter((tool) => !noCalendar.hides(tool))
       known = new Map(connected.map((tool) => [tool.name, tool]))
       const tools = [...connected, ...deps.offeredSources().flatMap(toolsOffered)]
-      const changesOff = new Set([...new Set(tools.map(({ service }) => service))].filter(deps.changesOff))
+      const services = [...new Set(tools.map(({ service }) => service))]
+      const changesOff = new Map(services.map((service) => [service, deps.changesOff(service)]))
       return toolSearchRows(query, {
         tools: tools.map(({ inputSchema, ...tool }) => ({
           ...tool,
           service: deps.catalogName(tool.service) ?? tool.service,
           shape: inputShape(inputSchema),
-          changesOff: changesOff.has(tool.service),
+          changesOff: changesOff.get(tool.service),
         })),
         names: deps.hotTools(query, tools, FOUND_MAX),
         cards: deps.findSkills(query),

@@ -97,6 +97,12 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
     [answer],
     undefined,
   ],
+  [
+    'saying that there is no such schedule',
+    [failed(loopStep('delegate', { effect: 'change' }), 'not_a_schedule')],
+    [answer],
+    undefined,
+  ],
   ['giving up after a refusal by the gate', [failed(click(), 'gate_denied')], [shortAnswer], undefined],
   ['an answer while an app asks whether to save', [failed(click(), 'asks_to_close')], [answer], undefined],
   [

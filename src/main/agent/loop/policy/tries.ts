@@ -102,9 +102,12 @@ export const wasUnread = (tried: RouteTry): boolean => codeOf(tried) === 'unread
 /** The search itself worked, and "There is no such file" is its answer. */
 export const foundNothing = (tried: RouteTry): boolean => codeOf(tried) === 'no_match'
 
-/** Only an answer step can answer, and only a memory step can write to memory. */
-const hasNoOtherRoute = ({ route, read }: RouteTry): boolean =>
-  route === 'own_words' || (route === 'memory' && !read)
+const JOB_ERRORS = ['not_a_schedule', 'no_job']
+/** Only an answer step can answer, only a memory step can write to memory, and only `delegate` keeps scheduled jobs. */
+const hasNoOtherRoute = (tried: RouteTry): boolean =>
+  tried.route === 'own_words' ||
+  (tried.route === 'memory' && !tried.read) ||
+  JOB_ERRORS.includes(codeOf(tried))
 
 /** A refusal by the gate, the user or a setting is not a failure: the planner must never be sent around it. */
 export const failedOnWorld = (tried: RouteTry): boolean =>

@@ -44,7 +44,7 @@ function run(
     folders?: ReturnType<typeof testReader>
   } = {},
 ) {
-  const askJobs = vi.fn(async (text: string) => ({
+  const askJobs = vi.fn(async (text: string, _options: object) => ({
     ok: true,
     handled: text.startsWith('Every'),
     line: 'Okay. Every day at 9:00 AM I check the build.',
@@ -96,6 +96,7 @@ function run(
   }
   return {
     startTask,
+    askJobs,
     commandJobs,
     startCrew,
     /** Without the looks at what would change. */
@@ -532,6 +533,25 @@ it('makes a scheduled job of a text that names its times, and tells how to write
     out: expect.stringContaining('"at 3pm, <task>"'),
   })
   expect(startTask).not.toHaveBeenCalled()
+})
+
+it('gives the job that is called so another time and task, and otherwise changes nothing and lists the names', async () => {
+  const text = 'Every day at 9am, tell me the news and the weather'
+  const change = (target?: string) => run({ moves: true }, { action: 'recurring', text, target })
+  const changed = change('tell me the news')
+  expect(await changed.receipt).toMatchObject({ ok: true })
+  expect(changed.askJobs).toHaveBeenCalledExactlyOnceWith(text, {
+    isPlanned: true,
+    changes: 'Tell me the news',
+  })
+  for (const target of ['the news', undefined]) {
+    const { receipt, askJobs } = change(target)
+    expect(await receipt).toMatchObject({
+      error: 'no_job',
+      out: expect.stringMatching(/"Tell me the news", .* Only the user can change a reminder/),
+    })
+    expect(askJobs).not.toHaveBeenCalled()
+  }
 })
 
 it('gives the worker the files that the user attached, also those inside the project', async () => {

@@ -14,7 +14,7 @@ import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 
 export interface PlannedJobsDeps {
   /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
-  askJobs(text: string, options: { isPlanned: true; movesLast?: true }): Promise<JobCommandResult>
+  askJobs(text: string, options: { isPlanned: true; changes?: string }): Promise<JobCommandResult>
   jobs(): readonly ScheduledJob[]
   commandJobs(command: JobCommand): Promise<JobCommandResult>
 }
@@ -49,20 +49,32 @@ export function createPlannedJobs({ askJobs, jobs, commandJobs }: PlannedJobsDep
     return words ? jobs().find((job) => normText(job.name) === words) : undefined
   }
 
+  function noJobCalled(name: string): ToolReceipt {
+    const names = jobs().map((each) => `"${each.name}"`)
+    const known = names.length > 0 ? `The jobs are called ${names.join(', ')}` : 'There are none'
+    return failure(
+      'no_job',
+      `no job is called "${name}"; nothing was changed. ${known}. Only the user can change a reminder that is in Reminders: say so`,
+    )
+  }
+
   return {
+    /** With `moves`, the text is the new time and task of a job that there is. */
     async schedule(text: string, { step, holdUnordered }: ToolRunContext): Promise<ToolReceipt> {
+      const { target = '', input } = step
+      const changed = input.moves === true ? jobNamed(target) : undefined
+      if (input.moves === true && !changed) return noJobCalled(target)
       const job = parseJobAsk(text, { isPlanned: true })
       const reminds = job?.kind === 'create' && isReminderJob(job.draft)
       // Its runs ask before they change anything.
       const refusal = await holdUnordered?.({ does: 'repeat', text, reminds })
       if (refusal) return refusal
-      const movesLast = step.input.moves === true
-      const result = await askJobs(text, { isPlanned: true, ...(movesLast && { movesLast }) })
+      const result = await askJobs(text, { isPlanned: true, ...(changed && { changes: changed.id }) })
       return result.handled
         ? receiptOf(result)
         : failure(
             'not_a_schedule',
-            'the job store did not read that as a schedule: write it as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>" or "when a PDF lands in Downloads, <task>"',
+            'the job store did not read that as a schedule: write it as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>", "every 2 hours, <task>" or "when a PDF lands in Downloads, <task>". A job that runs every few hours does so on all days, and a job for some days runs at one time: tell the user when they want something else',
           )
     },
 
@@ -72,12 +84,7 @@ export function createPlannedJobs({ askJobs, jobs, commandJobs }: PlannedJobsDep
       const change = JOB_CHANGES.find((each) => each === input.does)
       if (!change) return failure('no_change', `pass one of these as input.does: ${JOB_CHANGES.join(', ')}`)
       const job = jobNamed(target)
-      if (job) return changeJob(job, change, context)
-      const names = jobs().map((each) => `"${each.name}"`)
-      return failure(
-        'no_job',
-        `no job is called "${target}"; nothing was changed. ${names.length > 0 ? `The jobs are called ${names.join(', ')}` : 'There are none'}`,
-      )
+      return job ? changeJob(job, change, context) : noJobCalled(target)
     },
 
     /** Returns undefined where the name means no job, or several. */

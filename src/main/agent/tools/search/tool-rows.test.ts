@@ -13,7 +13,7 @@ const tools = [
     name: 'list_events',
     service: 'Calendar',
     write: false,
-    changesOff: true,
+    changesOff: ['create_event'],
     description: 'Lists events.',
     shape: '',
   },
@@ -25,7 +25,9 @@ it.each([
   [
     'create an event in Calendar',
     [],
-    ['Calendar can make changes, but they are off until the user turns them on in Connections.'],
+    [
+      'Calendar can make changes, but they are off until the user turns them on in Connections. They are only create_event: promise the user no other change.',
+    ],
   ],
   ['open issues', ['list_issues'], ['list_issues (Tracker): Lists issues.\n  input: {q: string}']],
   ['send a mail', ['send_mail', 'gone'], ['send_mail (Mail, write): Sends.', 'gone']],

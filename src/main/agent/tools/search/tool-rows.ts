@@ -16,8 +16,8 @@ interface ServiceTool {
   name: string
   service: string
   write: boolean
-  /** The service has tools that write, which the user has not turned on. */
-  changesOff?: boolean
+  /** The service's tools for changes, as far as they are known. Set only while the user has not turned changes on. */
+  changesOff?: readonly string[]
   description: string
   /** Its input on one line; empty when it takes none. */
   shape: string
@@ -44,8 +44,10 @@ function readOnlyRows(query: string, { tools, names }: ToolMatches): string[] {
     if (!isMeant || own.some(({ write }) => write)) return []
     const listed = own.slice(0, READ_ONLY_NAMES_MAX).map(({ name }) => name)
     const elsewhere = `a change in ${service} is made in its app or website with a computer step (fill the form, then confirm before the final Create/Save)`
-    const how = own.some(({ changesOff }) => changesOff)
-      ? `${service} can make changes, but they are off until the user turns them on in Connections. Until then, ${elsewhere}. Where there is neither, tell the user how to turn them on, and put nothing elsewhere`
+    const off = own.find(({ changesOff }) => changesOff)?.changesOff
+    const only = off?.length ? ` They are only ${off.join(', ')}: promise the user no other change.` : ''
+    const how = off
+      ? `${service} can make changes, but they are off until the user turns them on in Connections.${only} Until then, ${elsewhere}. Where there is neither, tell the user how to turn them on, and put nothing elsewhere`
       : `${service} is connected READ-ONLY here: it has no create/update tool, so ${elsewhere}`
     return `${how}. Its tools: ${listed.join(', ')}`
   })

@@ -134,9 +134,9 @@ export class FolderJobs {
       console.warn(`[jarn-jobs] cannot read ${trigger.path}:`, messageOf(error))
       return
     }
-    if (this.#deps.liveJob(id) !== job) return
+    if (this.#deps.liveJob(id) !== job || job.trigger !== trigger) return
     if (!job.seen) {
-      // The folder could not be read when the job went live.
+      // The folder could not be read when the job went live, or is another one now.
       job.seen = files.map(fileKey)
       this.#deps.save()
       return

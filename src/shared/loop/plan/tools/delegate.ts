@@ -6,7 +6,7 @@ export const delegate = plannerTool({
   description:
     "Starts background work and returns at once; the user is told when it ends, and can follow, answer and stop it meanwhile. A worker reads and changes files in a private copy of a project, runs commands, looks at the user's other machines over ssh and reads the web. It sees neither the screen nor this conversation. For work that takes minutes, such as a fix or a change in a project or deep research, and when the user asks for the background. New software (a site, an app, a game) is made with the user's own tool, which `ai_env` names, unless they ask for the background.",
   target:
-    'only for stop, and for an add that answers a question: the title of the work, or words of it such as "readme". For job: the whole name of the job',
+    'only for stop, and for an add that answers a question: the title of the work, or words of it such as "readme". For job, and for recurring with `moves`: the whole name of the job',
   text: 'a complete brief: the goal in its first sentence, then the limits and the form of the result',
   actions: {
     task: { description: 'one worker does it; the usual choice' },
@@ -45,7 +45,7 @@ export const delegate = plannerTool({
     },
     job: {
       description:
-        'changes a job that `saved` lists, as `input.does` says, when the user says so ("keep it", "delete this routine"). It needs no text. For a new time, write the job again with recurring and `moves`',
+        'changes a job that `saved` lists, as `input.does` says, when the user says so ("keep it", "delete this routine"). It needs no text. For a new time or another task, write the job again with recurring and `moves`',
       leastEffect: 'change',
     },
   },
@@ -67,7 +67,7 @@ export const delegate = plannerTool({
       .boolean()
       .optional()
       .describe(
-        'only for recurring: true gives the job that was just made or named this time in place of its own, as for "rather at 9". Otherwise there are two',
+        'only for recurring: true gives the job that `target` names this time and task in place of its own, as for "rather at 9" and "tell me the news there, too". Otherwise there are two. Write the whole new task, with all that stays of the one in `saved`. The job stays on if the user has kept it. A reminder that is in Reminders is no job: only the user can change it',
       ),
     does: z
       .enum(JOB_CHANGES)
