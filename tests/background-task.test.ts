@@ -177,6 +177,84 @@ it('puts new versions beside a script that the user has added meanwhile, and say
   await soon(jarn.island).not.toMatch(/Nothing was applied|Review changes|Apply changes/)
 })
 
+it('merges a version with a line that the user has added below, and shows both versions of a line that clashes', async () => {
+  const packages = 'django==4.1\ngunicorn==20.1\nrequests==2.28\npillow==9.5'
+  const services = ['web', 'api', 'mail'].map(
+    (name) => `  ${name}:\n    logging:\n      options:\n        max-size: 10m\n        max-file: "3"\n`,
+  )
+  const withSize = (size: string) => services.map((text, at) => (at === 1 ? text.replace('10m', size) : text))
+  const folder = repository('deploy', { 'requirements.txt': packages, 'compose.yml': services.join('') })
+  for (const [goal, path, content, mine] of [
+    [
+      'Update the web server',
+      'requirements.txt',
+      packages.replace('20.1', '21.0'),
+      `${packages}\nflask==3.0`,
+    ],
+    ['Keep more of the log', 'compose.yml', withSize('50m').join(''), withSize('20m').join('')],
+  ] as const) {
+    const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
+    jarn.model.queue(
+      { kind: 'worker', holdUntil, calls: [{ name: 'write_file', input: { path, content } }] },
+      { kind: 'worker', text: 'It is set.\n[done]' },
+    )
+    await start(folder, goal)
+    await soon(() => jarn.model.requests('worker').at(-1)?.text).toContain(goal)
+    writeFileSync(join(folder, path), mine)
+    release()
+    await soon(() => statusOf(goal)).toBe('completed')
+    await untilShown(goal, path)
+    await pressInTask(goal, 'Apply changes')
+  }
+  await soon(jarn.island).toMatch(/Your version now: .*max-size: 20m.*The task's version: max-size: 50m/)
+  const now = (path: string) => readFileSync(join(folder, path), 'utf8')
+  expect(now('compose.yml')).toBe(withSize('20m').join(''))
+  expect(now('requirements.txt')).toBe(`${packages.replace('20.1', '21.0')}\nflask==3.0`)
+})
+
+it('means the work whose page is open, and tells its worker of the line that the user has changed too', async () => {
+  const goals = ['Write the first greeting', 'Write the second greeting'] as const
+  const folder = repository('greetings', { 'first.txt': 'hello\n', 'second.txt': 'hello\n' })
+  const file = (name: string) => readFileSync(join(folder, name), 'utf8')
+  const write = (path: string, content: string) =>
+    jarn.model.queue(
+      { kind: 'worker', calls: [{ name: 'write_file', input: { path, content } }] },
+      { kind: 'worker', text: 'It is written.\n[done]' },
+    )
+  const told = () => JSON.stringify(jarn.model.requests('worker').at(-1)!.body)
+  /** The planner hands it to the tool for background work, and names no task. */
+  async function say(said: string, action: string): Promise<void> {
+    const steps = [wireStep({ id: 'work', tool: 'delegate', action, text: said, effect: 'change' })]
+    jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
+    await jarn.ask(said)
+    await jarn.untilEnded(said)
+  }
+  for (const [index, goal] of goals.entries()) {
+    write(['first.txt', 'second.txt'][index]!, 'two\n')
+    await start(folder, goal)
+    await soon(() => statusOf(goal)).toBe('completed')
+  }
+
+  await untilShown(goals[0], 'first.txt')
+  write('first.txt', 'three\n')
+  await say('Not two, write three', 'add')
+  await soon(told).toContain('Not two, write three')
+  await soon(() => statusOf(goals[0])).toBe('completed')
+  await untilShown(goals[1], 'second.txt')
+  await say('Apply the changes', 'apply')
+  expect([file('first.txt'), file('second.txt')]).toEqual(['hello\n', 'two\n'])
+
+  writeFileSync(join(folder, 'first.txt'), 'good morning\n')
+  await say('Apply it', 'apply')
+  await untilShown(goals[0], 'Nothing was applied, because you changed the same lines')
+  write('first.txt', 'good morning, three\n')
+  await say('Keep both', 'add')
+  await soon(told).toMatch(/The user's version:\\+ngood morning\\+n.*Your version:\\+nthree.*Keep both/)
+  await soon(() => statusOf(goals[0])).toBe('completed')
+  await say('Put it in now', 'apply')
+  await soon(() => file('first.txt')).toBe('good morning, three\n')
+})
+
 it('runs one task at a time in a folder, and goes on after a crash once the user has checked the result', async () => {
   const [first, second] = ['Run node hang.js', 'Read hang.js']
   const folder = repository('billing', { 'hang.js': HANGS_ONCE })

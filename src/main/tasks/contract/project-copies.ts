@@ -49,6 +49,15 @@ export interface ProjectCopies {
     workspace: TaskWorkspace,
     folder: string,
   ): Promise<{ merged?: string[]; note?: string }>
+  /**
+   * Gives the copy the user's version of these files, which clash with the task's. Resolves to those that it could take, and to
+   * the commit from which the task's changes count now.
+   */
+  takeUserVersions(
+    workspace: TaskWorkspace,
+    folder: string,
+    paths: readonly string[],
+  ): Promise<{ base: string; taken: string[] }>
   /** For an apply or undo that a crash cut off. Rejects when the project is not there. */
   settle(workspace: TaskWorkspace, folder: string, action: 'apply' | 'undo'): Promise<SettledChange>
   /** The record for the project's new place. Null when the project has not moved. */

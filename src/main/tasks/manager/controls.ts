@@ -106,6 +106,9 @@ export function createControls(deps: ControlsDeps) {
     await released(task)
     await withTask(task.id, async () => {
       if (task.applied) throw new Error('The changes are in your project already. Start a new task.')
+      if (task.applyConflict)
+        await (await runtimes.openRuntime(task)).takeUserVersions(task.applyConflict.files)
+      delete task.applyConflict
       await deps.followUp(task, text)
       for (const field of ['failedCheck', 'left', 'delivered'] as const) delete task[field]
       enqueue(task, 'Going on with what you said')
@@ -165,6 +168,11 @@ export function createControls(deps: ControlsDeps) {
 
   async function reviewOrApply(task: BackgroundTask, action: 'review' | 'apply' | 'undo'): Promise<object> {
     if (task.crew) throw new Error(CREW_REFUSAL)
+    // The user may speak of these changes before they have been read.
+    if (action === 'review') {
+      task.reviewedAt = isoNow()
+      found(task)
+    }
     if (action !== 'review' && queue.holds(task.id))
       throw new Error('Wait until the task has stopped, then try again.')
     await deps.settled()

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { isFinished } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask, TaskResource } from '../../../shared/tasks/task.ts'
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { boundedOutput } from '../records/step-output.ts'
@@ -25,14 +26,17 @@ function shown(all: readonly TaskResource[], redact: (text: string) => string): 
 
 /** Returns what the task's record should list now, or undefined while there is no need to publish a change. */
 export function newResources(
-  { resources = [], updatedAt }: Pick<BackgroundTask, 'resources' | 'updatedAt'>,
+  task: Pick<BackgroundTask, 'resources' | 'status' | 'updatedAt'>,
   all: readonly TaskResource[],
   redact: (text: string) => string,
   now: number,
 ): TaskResource[] | undefined {
+  const { resources = [], updatedAt } = task
   const next = shown(all, redact)
   // The end of an unused runtime is no news.
   if (isDeepStrictEqual(next, resources)) return undefined
   const isOnlyOutput = isDeepStrictEqual(withoutOutputs(next), withoutOutputs(resources))
-  return isOnlyOutput && now - Date.parse(updatedAt) < OUTPUT_PUBLISH_MS ? undefined : next
+  // Nobody reads what a server prints after its task has ended.
+  const isEarly = isFinished(task) || now - Date.parse(updatedAt) < OUTPUT_PUBLISH_MS
+  return isOnlyOutput && isEarly ? undefined : next
 }

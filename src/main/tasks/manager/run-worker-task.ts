@@ -13,6 +13,7 @@ import { SOURCES_FOLDER } from '../contract/project-copies.ts'
 import type { WorkerTool } from '../contract/worker-tool.ts'
 import { endedRun } from '../records/run-record.ts'
 import { boundedOutput } from '../records/step-output.ts'
+import { isConflictNote } from '../runtime/conflict-note.ts'
 import type { TaskRuntime } from '../runtime/task-runtime.ts'
 import { testFileFromGoal } from '../worker/goal-test-file.ts'
 import { openingMessage } from '../worker/opening.ts'
@@ -130,6 +131,10 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       takeMessages() {
         const texts = runtime.takeMessages()
         for (const text of texts) {
+          if (isConflictNote(text)) {
+            runtime.privateTexts.read({ text, from: 'the project' })
+            continue
+          }
           runtime.privateTexts.heard(withoutUntrusted(text))
           if (hasUntrusted(text)) runtime.privateTexts.read({ text, from: 'the answer', kind: 'public' })
         }

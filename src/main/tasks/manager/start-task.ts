@@ -4,6 +4,7 @@ import { basename, isAbsolute, join, normalize } from 'node:path'
 import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import { validateBudget } from '../../../shared/tasks/budget.ts'
 import { crewLinkOf } from '../../../shared/tasks/crew-link.ts'
+import { lastSeenFirst } from '../../../shared/tasks/last-seen.ts'
 import { providerName } from '../../../shared/tasks/provider-name.ts'
 import { sameBackgroundGoal } from '../../../shared/tasks/same-goal.ts'
 import { taskStanding } from '../../../shared/tasks/standing.ts'
@@ -105,12 +106,11 @@ const isAtWork = ({ status }: BackgroundTask): boolean => status === 'queued' ||
 
 const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
 
-const newestBy = (key: 'createdAt' | 'updatedAt', tasks: readonly BackgroundTask[]) =>
-  tasks.toSorted((a, b) => b[key].localeCompare(a[key]))[0]
-
 /** Work whose changes are still only in its own copy, in which it can go on. */
 const waitsForApply = (task: BackgroundTask): boolean =>
-  task.status === 'completed' && taskStanding(task) === 'unapplied' && !task.workspacePruned
+  task.status === 'completed' &&
+  taskStanding(task) === 'unapplied' &&
+  !(task.workspacePruned || task.dismissedAt)
 
 /**
  * The task that a request can be added to: a running one that has the same goal and loses nothing, or the work that it
@@ -152,9 +152,6 @@ export function taskToJoin(
     )
   }
   const found = tasks.filter(isCandidate)
-  return (
-    newestBy('createdAt', found.filter(isAtWork)) ??
-    // The work that went on last is the one that the user speaks of.
-    newestBy('updatedAt', found)
-  )
+  const [newest] = found.filter(isAtWork).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
+  return newest ?? lastSeenFirst(found)[0]
 }

@@ -311,6 +311,44 @@ it('goes on with finished work in its own copy, until its changes are applied', 
   await expect(start('Make it blue', wish)).rejects.toThrow('busy')
 })
 
+it('goes on with the finished work whose changes the user has looked at last, and keeps the time of its end', async () => {
+  const { start, project, reaches, get, manager } = setUp()
+  const projectPath = project()
+  const ended = []
+  for (const goal of ['Write one', 'Sort the list', 'Fix the page']) {
+    const { id } = await start(goal, { projectPath })
+    await reaches(id, 'completed')
+    await soon(() => manager.busy([id])).toBe(false)
+    ended.push(get(id))
+  }
+  const [one, , cleared] = ended
+  manager.dismiss(cleared!.id)
+  await manager.control(one!.id, 'review', {})
+  expect([one!.id, cleared!.id].map((id) => get(id).updatedAt)).toEqual([one!.updatedAt, cleared!.updatedAt])
+  const again = await start('Not two, write three', { projectPath, continues: true })
+  expect(again.id).toBe(one!.id)
+})
+
+it('tells a worker that goes on after a clash both versions, which it may not search for', async () => {
+  const { manager, replies, requests, start, reaches, get, copies } = setUp()
+  const yours = 'Our secret discount for the Lyon branch is seven percent until the end of May'
+  replies['Fix the price'] = [say('Fixed.'), call('web_search', { query: yours }), say('Both are in.')]
+  const { id, projectPath } = await start('Fix the price')
+  await reaches(id, 'completed')
+  await soon(() => manager.busy([id])).toBe(false)
+  const clash = new WorkspaceConflictError([{ path: 'a.txt', yours, task: 'No discount' }])
+  vi.spyOn(copies, 'applyBackgroundWorkspace').mockRejectedValueOnce(clash)
+  await expect(manager.control(id, 'apply', {})).rejects.toThrow('the same lines')
+
+  await start('Keep both', { projectPath, continues: true })
+  expect(get(id).applyConflict).toBeUndefined()
+  await soon(() => get(id).summary).toBe('Both are in.')
+  expect(get(id).workspaceBase).toBe('later')
+  const told = JSON.stringify(requests.at(-1)!.messages)
+  expect(told).toMatch(/a\.txt\\nThe user's version:\\nOur secret discount.*No discount.*Keep both/)
+  expect(told).toContain('Not searched: the query holds text that was read')
+})
+
 it('asks for a check of the command that a crash cut off, and goes on after it', async () => {
   const first = setUp({ isStuck: true })
   first.replies.Migrate = [call('run_command', { command: 'migrate', args: ['up'] })]

@@ -73,6 +73,11 @@ export function createTaskManager(deps: TaskManagerDeps) {
     now,
   })
   const changed = (task: BackgroundTask, durable?: boolean) => records.changed(task, durable)
+  /** Stores and publishes a change that does not make the task newer. */
+  const noted = (task: BackgroundTask) => {
+    records.touched(task)
+    records.saveAndPublish()
+  }
   const posts = createMailboxPosts({ mailbox, redact, crews })
 
   /** The yes to a machine may have been taken back since the task's last run. */
@@ -274,10 +279,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     crews,
     agentTerminals,
     changed,
-    found(task) {
-      records.touched(task)
-      records.saveAndPublish()
-    },
+    found: noted,
     followUp,
     askToSignIn(task, prompt) {
       askUser(task, '', prompt)
@@ -471,7 +473,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       if (task.dismissedAt) return true
       task.dismissedAt = isoNow()
       if (values?.purgeCollectedValues(task)) runSteps('deleting a dismissed task', () => deleteFolder(task))
-      changed(task)
+      noted(task)
       runSteps('cleaning up after a dismissed task', workspaces.pruneWorkspaces)
       if (task.kind === 'agent-task') attempt(() => deps.onDismiss?.(id))
       return true

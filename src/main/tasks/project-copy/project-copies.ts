@@ -27,7 +27,7 @@ export function createProjectCopies(deps: ProjectCopiesDeps) {
   const { os, runGit, fetchOrigin, now = Date.now } = deps
   const withProjectLock = createLocks()
   const patches = createPatches(runGit)
-  const { apply, undo, settle } = createApply({
+  const { apply, undo, takeUserVersions, settle } = createApply({
     os,
     runGit,
     patches,
@@ -59,6 +59,7 @@ export function createProjectCopies(deps: ProjectCopiesDeps) {
     workspaceHasChanges: patches.hasChanges,
     applyBackgroundWorkspace: apply,
     undoBackgroundWorkspace: undo,
+    takeUserVersions,
     settle,
     relocateSourceRoot: (workspace) => relocate(runGit, workspace),
     baseFreshness: createBaseNote({ runGit, fetchOrigin, patches }),

@@ -64,6 +64,16 @@ it('publishes and stores a burst of progress once, and a result at once', async 
   expect(readFileSync(path, 'utf8')).toContain('"summary":"Done"')
 })
 
+it('keeps the time at which a task ended while a server of it prints', () => {
+  const { records, add } = setUp()
+  const task = add('a', { status: 'completed' })
+  const { updatedAt } = task
+  records.changed(task, false)
+  expect(task.updatedAt).toBe(updatedAt)
+  records.changed(task)
+  expect(task.updatedAt).not.toBe(updatedAt)
+})
+
 it('does not replace a newer save by a slower one of progress', async () => {
   const { records, add, path, folder } = setUp()
   const task = add('a', { status: 'running', summary: 'old' })

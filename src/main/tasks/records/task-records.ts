@@ -96,7 +96,8 @@ export class TaskRecords {
       this.#diskFullNoted.add(task.id)
     if (isFinished(task))
       for (const step of task.steps) step.output = boundedOutput(step.output, FINISHED_OUTPUT_CHARS)
-    task.updatedAt = new Date(this.#now()).toISOString()
+    // A server of a finished task may still run.
+    if (durable || !isFinished(task)) task.updatedAt = new Date(this.#now()).toISOString()
     this.touched(task)
     this.#trim()
     if (durable) this.saveAndPublish()

@@ -31,6 +31,7 @@ function plainCopies(): ProjectCopies {
       return {}
     },
     undoBackgroundWorkspace: async () => ({}),
+    takeUserVersions: async (_workspace, _folder, paths) => ({ base: 'later', taken: [...paths] }),
     settle: async () => ({ applied: true, note: 'Settled.' }),
     relocateSourceRoot: async () => null,
     workspaceHasChanges: async () => true,

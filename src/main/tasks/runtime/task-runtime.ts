@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SignInPrompt } from '../../../shared/speech/tasks/sign-in.ts'
-import type { BackgroundTask, TaskResource } from '../../../shared/tasks/task.ts'
+import type { BackgroundTask, ConflictFile, TaskResource } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
@@ -21,6 +21,7 @@ import type { OutlivingCalls } from '../worker/calls/turn-calls.ts'
 import type { FailureNotes } from '../worker/tools/failure-notes.ts'
 import { resumedConversation, toolTextsOf } from '../worker/turns/messages.ts'
 import { createTaskCommands } from './commands.ts'
+import { conflictNote } from './conflict-note.ts'
 import type { IdleWatch } from './idle-watch.ts'
 import { createPrivateTexts, type PrivateTexts } from './private-texts.ts'
 import { isRestoreNote, restoreNote } from './restore-note.ts'
@@ -302,6 +303,19 @@ export class TaskRuntime {
   async settleChange(action: 'apply' | 'undo'): Promise<SettledChange> {
     await this.#relocated()
     return this.#deps.copies.settle(this.#workspace, this.#setting.folder, action)
+  }
+
+  /** The worker goes on from the user's version of the files that clash, and is told both. */
+  async takeUserVersions(clashing: readonly ConflictFile[]): Promise<void> {
+    await this.#relocated()
+    const paths = clashing.map(({ path }) => path)
+    const { base, taken } = await this.#deps.copies.takeUserVersions(
+      this.#workspace,
+      this.#setting.folder,
+      paths,
+    )
+    this.#workspace = { ...this.#workspace, base }
+    await this.message(conflictNote(clashing, taken))
   }
 
   hasChanges(): Promise<boolean> {

@@ -236,6 +236,29 @@ it('applies the latest finished work of the project that waits for it', async ()
     expect(confirm).toHaveBeenCalledExactlyOnceWith(`Put the changes of "Repair" into ${place}?`)
   }
 
+  // The user reads the changes of the older work, while the newer has ended and a third has only read files.
+  const third = {
+    ...finished,
+    id: 'read',
+    workspaceChanges: false,
+    createdAt: '2026-01-03',
+    updatedAt: '2026-01-04',
+  }
+  const read = [{ ...tasks[0]!, reviewedAt: '2026-01-05' }, tasks[1]!, third as BackgroundTask]
+  const open = run({ cwd: 'web-shop' }, { action: 'apply', tasks: read, said })
+  expect(await open.receipt).toMatchObject({ ok: true })
+  expect(open.changed()).toEqual([['old', 'apply']])
+  const endedSince = [read[0]!, { ...tasks[1]!, updatedAt: '2026-01-06' }]
+  const newest = run({}, { action: 'apply', tasks: endedSince, said })
+  expect(await newest.receipt).toMatchObject({ ok: true })
+  expect(newest.changed()).toEqual([['new', 'apply']])
+  const cleared = run(
+    {},
+    { action: 'apply', tasks: [tasks[0]!, { ...tasks[1]!, dismissedAt: '2026-01-07' }], said },
+  )
+  expect(await cleared.receipt).toMatchObject({ ok: true })
+  expect(cleared.changed()).toEqual([['old', 'apply']])
+
   const unknown = run({ cwd: 'blog' }, { action: 'apply', tasks, said })
   expect(await unknown.receipt).toMatchObject({ error: 'unknown_project' })
   expect(unknown.changed()).toEqual([])
@@ -269,6 +292,9 @@ it('undoes only what is applied, and shows what was changed', async () => {
   const undone = run({}, { action: 'undo', tasks, said: 'Undo that' })
   expect(await undone.receipt).toMatchObject({ ok: true, out: expect.stringContaining('src/cart.ts') })
   expect(undone.changed()).toEqual([['applied', 'undo']])
+  const cleared = [{ ...tasks[1]!, dismissedAt: '2026-01-03' }]
+  const afterClear = run({}, { action: 'undo', tasks: cleared, said: 'Undo that' })
+  expect(await afterClear.receipt).toMatchObject({ ok: true })
   const confirm = vi.fn(async () => false)
   const unasked = run({}, { action: 'undo', tasks, said: 'is it good?', confirm })
   expect(await unasked.receipt).toMatchObject({ error: 'declined' })
@@ -309,6 +335,9 @@ it('adds to the latest work of the project while its changes wait to be applied'
   const { startTask, receipt } = run({ cwd: 'web-shop' }, { ...add, tasks: work })
   expect(await receipt).toMatchObject({ ok: true })
   expect(startTask.mock.calls).toMatchObject([[{ projectPath: '/code/shop', continues: true }]])
+  const unnamed = run({}, { ...add, text: 'Not two, write three', tasks: work })
+  await unnamed.receipt
+  expect(unnamed.startTask.mock.calls).toMatchObject([[{ goal: 'Not two, write three', continues: true }]])
   const applied = [work[0]!, { ...work[1]!, applied: true }]
   expect(await run({ cwd: 'web-shop' }, { ...add, tasks: applied }).receipt).toMatchObject({
     error: 'not_busy',

@@ -5,6 +5,7 @@ import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { sentencesOf } from '../../../../shared/speech/sentences.ts'
 import { wordCount } from '../../../../shared/speech/word-count.ts'
+import { lastSeenAt, lastSeenFirst } from '../../../../shared/tasks/last-seen.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import { awaitsPaste } from '../../../../shared/tasks/states.ts'
@@ -192,7 +193,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       : failure('declined', started.line || 'the parallel crew runner did not take it; nothing was started')
   }
 
-  /** Without a folder, the work that ended last is meant. */
+  /** Without a folder, the work that the user saw last is meant. */
   async function change(context: ToolRunContext, action: WorkAction): Promise<ToolReceipt> {
     const cwd = trimmedText(context.step.input.cwd)
     const folder = await folderOf(cwd)
@@ -207,7 +208,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       action === 'changes' ||
       !tasks()
         .filter(worksIn(folder))
-        .some(({ createdAt, job }) => !job && createdAt > task.updatedAt)
+        .some(({ createdAt, job, dismissedAt }) => !job && !dismissedAt && createdAt > lastSeenAt(task))
     const refusal =
       !context.confirmed &&
       !(action === 'changes' || (isClear && (await context.orders?.(action)))) &&
@@ -231,12 +232,15 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       .filter(worksIn(folder))
       .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))[0]
 
-  /** The work that ended last in the folder, while its changes are only in its own copy. */
+  /** The finished work that the user saw last in the folder, while its changes are only in its own copy. */
   function unappliedIn(folder: string): BackgroundTask | undefined {
-    const [latest] = tasks()
-      .filter(({ status, crew, job }) => status === 'completed' && !crew && !job)
-      .filter(worksIn(folder))
-      .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))
+    const [latest] = lastSeenFirst(
+      tasks()
+        .filter(
+          ({ status, crew, job, dismissedAt }) => status === 'completed' && !crew && !job && !dismissedAt,
+        )
+        .filter(worksIn(folder)),
+    )
     return latest && taskStanding(latest) === 'unapplied' ? latest : undefined
   }
 
@@ -246,9 +250,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       .filter(({ status, crew, dismissedAt }) => status === 'waiting_for_input' && !crew && !dismissedAt)
       .filter(worksIn(folder))
     const ended = unappliedIn(folder)
-    const latestFirst = [...asking, ...(ended ? [ended] : [])].toSorted((a, b) =>
-      b.updatedAt.localeCompare(a.updatedAt),
-    )
+    const latestFirst = lastSeenFirst([...asking, ...(ended ? [ended] : [])])
     const [named] = title ? openWorkCalled(title, latestFirst) : []
     return named ?? busyIn(folder) ?? latestFirst[0]
   }
@@ -404,7 +406,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
           'a worker that is busy gets text only: read what it needs, and pass that in `known`; nothing was added',
         )
       const goal = [
-        projectPath ? goalPaths(brief, { scope: projectPath, parent: folder, home }) : brief,
+        projectPath ? goalPaths(brief, { scope: projectPath, parent: folder || projectPath, home }) : brief,
         pages.length > 0 && `Read these pages: ${pages.join(' ')}`,
         servicePages.length > 0 &&
           `Read these with the tools of their connected service, or else in the browser: ${servicePages.join(' ')}`,

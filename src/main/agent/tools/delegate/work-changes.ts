@@ -1,5 +1,6 @@
 import type { CrewControlReply } from '../../../../shared/crews/controls.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import { lastSeenFirst } from '../../../../shared/tasks/last-seen.ts'
 import { type TaskStanding, taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
@@ -63,12 +64,15 @@ export function createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied
   }
 
   return {
-    /** The work that ended last in one of the folders. */
+    /** The work in one of the folders that ended last, or whose changes the user has looked at since. */
     find: (action: WorkAction, isMeant: (task: BackgroundTask) => boolean): BackgroundTask | undefined =>
-      tasks()
-        .filter((task) => task.status === 'completed' && WANTED[action].includes(standingOf(task)))
-        .filter(isMeant)
-        .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))[0],
+      lastSeenFirst(
+        tasks()
+          .filter((task) => task.status === 'completed' && WANTED[action].includes(standingOf(task)))
+          // Changes that are applied can still be undone after the card was cleared.
+          .filter((task) => !task.dismissedAt || standingOf(task) === 'applied')
+          .filter(isMeant),
+      )[0],
 
     nothing: (action: WorkAction): ToolReceipt => failure(`nothing_to_${action}`, NOTHING[action]),
 

@@ -9,7 +9,6 @@ import type { Patches } from '../patch/write-patch.ts'
 import type { WithProjectLock } from '../project-lock.ts'
 import { ChangesThereError, NothingAppliedError, WorkspaceConflictError } from '../refusals.ts'
 import { requireProject } from '../relocate.ts'
-import { conflictsIn } from './conflicts.ts'
 import { fitChanges } from './fit-changes.ts'
 import {
   appliedPatchOf,
@@ -24,6 +23,7 @@ import { openInApps, openInAppsLine } from './open-in-apps.ts'
 import { installsFor } from './packages-to-install.ts'
 import { isBlank, type Scratch, withScratch } from './scratch.ts'
 import { settleChange } from './settle-change.ts'
+import { takeUserVersions } from './take-user-versions.ts'
 import { threeWayUndo } from './three-way-undo.ts'
 
 const MESSAGE_MAX = 2000
@@ -98,7 +98,7 @@ export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps)
       throw new ChangesThereError()
     }
     if (fit.state === 'clashes') {
-      if (fit.files.length > 0) throw new WorkspaceConflictError(await conflictsIn(sourceRoot, fit.files))
+      if (fit.files.length > 0) throw new WorkspaceConflictError([...fit.files])
       throw new NothingAppliedError('Not applied: the changes do not fit your project as it is now.')
     }
     const { before, after } = fit
@@ -162,6 +162,11 @@ export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps)
   return {
     apply: locked(applyUnlocked),
     undo: locked(undo),
+    takeUserVersions: locked(async (workspace, folder, paths: readonly string[]) => {
+      const path = await patches.write(workspace, folder)
+      const deps = { git: runGit, workspace, path, folder: join(folder, '.take'), base: workspace.base }
+      return takeUserVersions(deps, paths)
+    }),
     settle: locked(async ({ sourceRoot }, folder, action: 'apply' | 'undo') => {
       const patch = await readFile(appliedPatchOf(folder)).catch(() => Buffer.alloc(0))
       return settleChange(sourceRoot, folder, changedPaths(readPatch(patch)), action)

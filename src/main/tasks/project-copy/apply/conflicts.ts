@@ -1,24 +1,51 @@
 import { isUtf8 } from 'node:buffer'
-import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import type { ConflictFile } from '../../../../shared/tasks/task.ts'
 import type { FilePatch } from '../patch/read-patch.ts'
+import type { Version, Versions } from './kept-versions.ts'
+import { MARK_LENGTH } from './merge-versions.ts'
 
-const FILES_MAX = 20
 const TEXT_MAX = 4000
+const LINES_AROUND = 3
 const BINARY = '(not a text file)'
+const REMOVED = '(lines removed)'
+const FIRST_LINE = { start: 1, count: 1, added: [] }
+const [BEGIN, MIDDLE, END] = ['<', '=', '>'].map((sign) => sign.repeat(MARK_LENGTH)) as [
+  string,
+  string,
+  string,
+]
 
 const textOf = (lines: readonly string[]): string => {
   const bytes = Buffer.from(lines.join('\n'), 'latin1')
   return bytes.toString(isUtf8(bytes) ? 'utf8' : 'latin1')
 }
 
-/** The lines of the project in the places that the task changed. */
-async function yoursOf(project: string, { path, previousPath, isBinary, hunks }: FilePatch): Promise<string> {
-  const file = await readFile(join(project, previousPath ?? path)).catch(() => null)
-  if (!file) return '(the file is gone or renamed)'
+const linesOf = (version: Version): string[] =>
+  version?.bytes.toString('latin1').replace(/\n$/, '').split('\n') ?? []
+
+/** What stands between git's marks. Null when the file has none. */
+function betweenMarks(merged: Version): Omit<ConflictFile, 'path'> | null {
+  const lines = linesOf(merged)
+  const [yours, task]: [string[], string[]] = [[], []]
+  const markAfter = (at: number, mark: string) =>
+    lines.findIndex((line, index) => index > at && line.startsWith(mark))
+  for (let begin = markAfter(-1, BEGIN); begin >= 0; ) {
+    const middle = markAfter(begin, MIDDLE)
+    const end = markAfter(middle, END)
+    const before = lines.slice(Math.max(0, begin - LINES_AROUND), begin)
+    const after = lines.slice(end + 1, end + 1 + LINES_AROUND)
+    yours.push(textOf([...before, ...lines.slice(begin + 1, middle), ...after]))
+    task.push(textOf(lines.slice(middle + 1, end)) || REMOVED)
+    begin = markAfter(end, BEGIN)
+  }
+  return yours.length > 0 ? { yours: yours.join('\n...\n'), task: task.join('\n...\n') } : null
+}
+
+/** The lines of the user's file where the patch has its own. */
+function linesAt({ isBinary, hunks }: Pick<FilePatch, 'isBinary' | 'hunks'>, mine: Version): string {
+  if (!mine) return '(the file is gone or renamed)'
   if (isBinary) return BINARY
-  const lines = file.toString('latin1').split('\n')
+  const lines = linesOf(mine)
   return hunks
     .map(({ start, count }) => {
       const from = Math.max(1, start) - 1
@@ -28,16 +55,25 @@ async function yoursOf(project: string, { path, previousPath, isBinary, hunks }:
 }
 
 const taskOf = ({ isBinary, hunks }: FilePatch): string =>
-  isBinary
-    ? BINARY
-    : hunks.map(({ added }) => (added.length > 0 ? textOf(added) : '(lines removed)')).join('\n...\n')
+  isBinary ? BINARY : hunks.map(({ added }) => (added.length > 0 ? textOf(added) : REMOVED)).join('\n...\n')
 
-/** Both versions of the changed lines, for the files that clash. */
-export const conflictsIn = (project: string, files: readonly FilePatch[]): Promise<ConflictFile[]> =>
-  Promise.all(
-    files.slice(0, FILES_MAX).map(async (file) => ({
-      path: file.path,
-      yours: (await yoursOf(project, file)).slice(0, TEXT_MAX),
-      task: taskOf(file).slice(0, TEXT_MAX),
-    })),
-  )
+interface Versioned {
+  mine: Versions
+  /** The files as the task found them, and with git's marks. Absent once the copy is gone. */
+  found?: Versions
+  merged?: Versions
+}
+
+/** Both versions of the lines that clash. */
+export function conflictIn(file: FilePatch, { mine, found, merged }: Versioned): ConflictFile {
+  const { path, previousPath = path, isBinary } = file
+  // A file that is new on both sides may be a key, of which no task gets more than a line.
+  const added = found && !found.get(path) && mine.get(path)
+  const { yours, task } = (!added && betweenMarks(merged?.get(path) ?? null)) || {
+    yours: added
+      ? linesAt({ isBinary, hunks: [FIRST_LINE] }, added)
+      : linesAt(file, mine.get(previousPath) ?? null),
+    task: taskOf(file),
+  }
+  return { path, yours: yours.slice(0, TEXT_MAX), task: task.slice(0, TEXT_MAX) }
+}

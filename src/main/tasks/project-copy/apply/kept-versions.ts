@@ -46,6 +46,9 @@ export const isSameVersion = (a: Version, b: Version): boolean =>
     ? a.bytes.equals(b.bytes) && a.isLink === b.isLink && (a.mode & EXECUTABLE) === (b.mode & EXECUTABLE)
     : a === b
 
+export const isSameIn = (a: Versions, b: Versions): boolean =>
+  [...a].every(([path, version]) => isSameVersion(version, b.get(path) ?? null))
+
 /** Git keeps no empty folders either. */
 async function removeEmptyFolders(root: string, path: string): Promise<void> {
   for (let folder = dirname(path); folder !== '.'; folder = dirname(folder))

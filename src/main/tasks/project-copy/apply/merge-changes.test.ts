@@ -1,8 +1,8 @@
 import { chmodSync, lstatSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
-import { createRepository, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import { createRepository, userGit, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { copiesFor, filesBelow } from '../copies.testing.ts'
 
 const lines = (...changed: [line: number, text: string][]): string => {
@@ -101,7 +101,7 @@ it('applies the rest once the user has taken over what clashed, and nothing when
   writeFiles(root, { 'a.txt': lines([4, 'mine'], [5, 'mine']) })
   git('commit', '-qam', 'Mine')
   expect(await note()).toContain('no longer apply cleanly')
-  await expect(apply()).rejects.toMatchObject({ files: [{ path: 'a.txt', task: 'task' }] })
+  await expect(apply()).rejects.toMatchObject({ files: [{ path: 'a.txt', task: 'task\nline 5' }] })
   // What the user has changed above the clash doesn't move the lines that are shown.
   writeFiles(root, { 'a.txt': `${'mine\n'.repeat(30)}${lines([4, 'clash\nof two lines'])}` })
   const yours = 'line 1\nline 2\nline 3\nclash\nof two lines\nline 5\nline 6\nline 7'
@@ -166,6 +166,140 @@ it.each<[what: string, mine: (root: string) => void, clash: string]>([
   const after = filesBelow(home)
   delete after['tasks/task-1/changes.patch']
   expect(after).toEqual(before)
+})
+
+const REQUIREMENTS = 'django==4.1\ngunicorn==20.1\nrequests==2.28\npillow==9.5'
+const LOGGING =
+  '    logging:\n      driver: json-file\n      options:\n        max-size: 10m\n        max-file: "3"\n'
+const SERVICES = ['web', 'api', 'db'].map((name) => `  ${name}:\n    image: ${name}\n${LOGGING}`)
+const compose = (...services: string[]) => `services:\n${services.join('')}`
+const sized = (service: string, size: string) => service.replace('10m', size)
+const [WEB, API, DB] = SERVICES as [string, string, string]
+
+it.each<[what: string, found: string, task: string, mine: string, applied: string]>([
+  [
+    'a line below a file that has no last line break',
+    REQUIREMENTS,
+    REQUIREMENTS.replace('20.1', '21.0'),
+    `${REQUIREMENTS}\nflask==3.0`,
+    `${REQUIREMENTS.replace('20.1', '21.0')}\nflask==3.0`,
+  ],
+  [
+    'the same line of the next equal block',
+    compose(WEB, API, DB),
+    compose(WEB, sized(API, '50m'), DB),
+    compose(WEB, API, sized(DB, '20m')),
+    compose(WEB, sized(API, '50m'), sized(DB, '20m')),
+  ],
+  [
+    'an equal block above the one of the task',
+    compose(WEB, API, DB),
+    compose(WEB, sized(API, '50m'), DB),
+    compose(WEB, WEB.replaceAll('web', 'cache'), API, DB),
+    compose(WEB, WEB.replaceAll('web', 'cache'), sized(API, '50m'), DB),
+  ],
+])('merges a change where the user has written %s', async (_what, found, task, mine, applied) => {
+  const { root, apply, undo } = await changedBy({ a: found }, (copy) => writeFiles(copy, { a: task }))
+  writeFiles(root, { a: mine })
+  await apply()
+  expect(filesBelow(root)).toEqual({ a: applied })
+  await undo()
+  expect(filesBelow(root)).toEqual({ a: mine })
+})
+
+it.each<[what: string, found: string, task: string, mine: string, shown: { yours: string; task: string }]>([
+  [
+    'a line that stands there several times',
+    compose(WEB, API, DB),
+    compose(WEB, sized(API, '50m'), DB),
+    compose(WEB, sized(API, '20m'), DB),
+    {
+      yours: `${sized(LOGGING, '20m')}  db:\n    image: db`,
+      task: '        max-size: 50m',
+    },
+  ],
+  [
+    'a function, by moving it',
+    `${MOVED}\n${MOVED.replace('price', 'tax')}`,
+    `${MOVED.replace('1', '2')}\n${MOVED.replace('price', 'tax')}`,
+    `${MOVED.replace('price', 'tax')}\n${MOVED}`,
+    { yours: expect.any(String), task: expect.stringContaining('return 2') },
+  ],
+])('shows both versions when the user has changed %s', async (_what, found, task, mine, shown) => {
+  const { root, apply } = await changedBy({ a: found }, (copy) => writeFiles(copy, { a: task }))
+  writeFiles(root, { a: mine })
+  await expect(apply()).rejects.toMatchObject({ files: [{ path: 'a', ...shown }] })
+  expect(filesBelow(root)).toEqual({ a: mine })
+})
+
+it('shows only the first line of a file that the user has added too', async () => {
+  const { root, apply } = await changedBy({}, (copy) => writeFiles(copy, { 'a.pem': 'Sample\nkey\n' }))
+  writeFiles(root, { 'a.pem': 'Private\nsecret\nkey\n' })
+  await expect(apply()).rejects.toMatchObject({
+    files: [{ path: 'a.pem', yours: 'Private', task: 'Sample\nkey' }],
+  })
+})
+
+describe('work that goes on after a clash', () => {
+  const mine = lines([2, 'mine'], [7, 'mine'])
+
+  /** The task has changed lines 7 and 15, and the user lines 2 and 7. */
+  async function afterClash(worker: (copy: string, home: string) => void = () => {}) {
+    const files = { 'a.txt': lines(), 'gone.txt': lines(), 'logo.png': PICTURE }
+    const project = await changedBy(files, (copy) =>
+      writeFiles(copy, {
+        'a.txt': lines([7, 'task'], [15, 'task']),
+        'gone.txt': lines([7, 'task']),
+        'logo.png': 'task\0',
+        'new.txt': 'task\n',
+      }),
+    )
+    const { home, root, folder, workspace, copies } = project
+    worker(workspace.path, home)
+    writeFiles(root, { 'a.txt': mine, 'logo.png': 'mine\0', 'new.txt': 'mine\n' })
+    rmSync(join(root, 'gone.txt'))
+    const clashing = ['a.txt', 'gone.txt', 'logo.png', 'new.txt']
+    const { base, taken } = await copies.takeUserVersions(workspace, folder, clashing)
+    expect(taken).toEqual(['a.txt'])
+    return { ...project, workspace: { ...workspace, base } }
+  }
+
+  it("has the user's lines, and applies what it makes of both", async () => {
+    const { root, folder, workspace, copies } = await afterClash()
+    const { path } = workspace
+    expect(filesBelow(path)).toEqual({
+      'a.txt': lines([2, 'mine'], [7, 'mine'], [15, 'task']),
+      'gone.txt': lines([7, 'task']),
+      'logo.png': 'task\0',
+      'new.txt': 'task\n',
+    })
+    writeFiles(path, { 'a.txt': lines([2, 'mine'], [7, 'mine and task'], [15, 'task']) })
+    const apply = () => copies.applyBackgroundWorkspace(workspace, folder)
+    await expect(apply()).rejects.toMatchObject({
+      files: [{ path: 'gone.txt' }, { path: 'logo.png' }, { path: 'new.txt' }],
+    })
+    writeFiles(root, { 'gone.txt': lines(), 'logo.png': PICTURE })
+    rmSync(join(root, 'new.txt'))
+    await apply()
+    expect(filesBelow(root)['a.txt']).toBe(lines([2, 'mine'], [7, 'mine and task'], [15, 'task']))
+    await copies.undoBackgroundWorkspace(workspace, folder)
+    expect(filesBelow(root)['a.txt']).toBe(mine)
+  })
+
+  it.each<[what: string, before: (copy: string, home: string) => void]>([
+    ['has committed nothing', () => {}],
+    ['has committed its change', (copy, home) => userGit(home, copy)('commit', '-qam', 'Change')],
+  ])("leaves the user's edits when a worker that %s takes its own back", async (_what, before) => {
+    const { home, workspace } = await afterClash(before)
+    const git = userGit(home, workspace.path)
+    for (const restore of [['--'], ['HEAD', '--']]) {
+      writeFiles(workspace.path, { 'a.txt': 'task\n' })
+      git('checkout', '-q', ...restore, 'a.txt')
+      expect(filesBelow(workspace.path)['a.txt']).toBe(mine)
+    }
+    git('gc', '-q', '--prune=now')
+    expect(git('show', `${workspace.base}:a.txt`)).toBe(mine)
+  })
 })
 
 it('keeps what the user saves while Jarn looks for the apps that have a file open', async () => {

@@ -9,6 +9,7 @@ import { isProtectedName } from '../../../projects/files/protected-names.ts'
 import type { TaskWorkspace } from '../../contract/project-copies.ts'
 import { isInside } from '../../is-inside.ts'
 import { PROJECT_FILES } from '../excludes.ts'
+import { commitFound } from '../found-commit.ts'
 import { keepFilesUnconverted } from '../unconverted.ts'
 import { CopyBudget, groupSkipped } from './copy-budget.ts'
 import { copyFiles } from './copy-files.ts'
@@ -20,12 +21,6 @@ import { copyKnownFiles } from './work-tree.ts'
 
 const CHECKOUT_TIMEOUT_MS = 300_000
 const LISTING_MAX_BYTES = 64_000_000
-const JARN = {
-  GIT_AUTHOR_NAME: 'Jarn',
-  GIT_AUTHOR_EMAIL: 'jarn@localhost',
-  GIT_COMMITTER_NAME: 'Jarn',
-  GIT_COMMITTER_EMAIL: 'jarn@localhost',
-}
 
 /** False for a link to a folder. */
 const isOwnFolder = async (path: string): Promise<boolean> =>
@@ -69,17 +64,9 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
   /** Commits the copy's files. What the task changes is the difference to this commit. */
   async function commitAll(copy: string, parent?: string): Promise<string> {
     await git(copy, ['add', '--all', ...PROJECT_FILES])
-    const tree = (await git(copy, ['write-tree'])).trim()
-    const parents = parent ? ['-p', parent] : []
-    const commit = await git(
-      copy,
-      ['commit-tree', tree, ...parents, '-m', 'The project as the task found it'],
-      {
-        environment: JARN,
-      },
-    )
-    await git(copy, ['update-ref', 'HEAD', commit.trim()])
-    return commit.trim()
+    const commit = await commitFound(git, copy, parent ? [parent] : [])
+    await git(copy, ['update-ref', 'HEAD', commit])
+    return commit
   }
 
   /** The rows of `git status` for the user's uncommitted changes and new files. */
