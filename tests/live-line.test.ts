@@ -3,6 +3,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { loggedAsks } from '../practice/action-log.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { IslandState } from '../src/shared/island/state.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { answerWith } from './asks.testing.ts'
 import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -81,6 +82,20 @@ it('speaks the answer to a spoken ask, with a caption', async () => {
   expect(await jarn.hear()).toMatch(/capital|France|Paris/i)
 })
 
+it('reads an explanation out until "Stop"', async () => {
+  const explanation = 'The moon pulls the water, and the sea rises. '.repeat(12).trim()
+  const interpretation = emptyInterpretation('explain', 'answer')
+  const steps = [wireStep({ id: 'reply', tool: 'answer', text: explanation })]
+  jarn.model.queue({ json: wirePlan({ interpretation, steps }) })
+  // The voice tells a long answer in its own words.
+  jarn.voice.reply({ say: explanation })
+  await askOnLine('Explain how the tides work')
+  await soon(() => texts('assistant')).toContain(explanation)
+  await askOnLine('Stop')
+  await soon(() => jarn.person.call('takeSpeakerSound')).toBeNull()
+  expect(asksStarted().at(-1)).toBe('Explain how the tides work')
+})
+
 it('starts nothing after "Alright, thanks" to an offer, nor after "Go on" to a story', async () => {
   const before = asksStarted().length
   jarn.model.queue(answerWith('Press Return and type the name.', { demo: true }))
@@ -154,6 +169,25 @@ it("approves a card at the person's yes, and not at the voice model's", async ()
 
   await jarn.holdAndSay('Yes')
   await jarn.untilEnded('Send banana in Chat')
+  expect(await timesSent()).toBe(1)
+})
+
+it('takes an "okay" for the end of a timer, asks about the message again, and sends it at the next "okay"', async () => {
+  const timesSent = async () =>
+    (await onScreen<string>(`document.querySelector('.chat .log').innerText`)).split('cherry').length - 1
+  const timesSaid = (words: string) => texts('assistant').filter((text) => text.includes(words)).length
+  await askOnLine('Send cherry in Chat')
+  await soon(jarn.cardButtons).toBeDefined()
+  await soon(() => timesSaid('cherry')).toBe(1)
+  await jarn.run('index.html', 'jarn.setTimer({ durationMs: 1000 })')
+  await soon(() => timesSaid('timer is done')).toBe(1)
+
+  await jarn.holdAndSay('Okay')
+  await soon(() => timesSaid('cherry')).toBe(2)
+  expect(await jarn.cardButtons()).toBeDefined()
+  expect(await timesSent()).toBe(0)
+  await jarn.holdAndSay('Okay')
+  await jarn.untilEnded('Send cherry in Chat')
   expect(await timesSent()).toBe(1)
 })
 

@@ -223,6 +223,67 @@ it('leaves the keys to Chat after Escape on a card, and answers the ask that fol
   expect(await sent()).toBe(before)
 })
 
+it('tells that it is at work after a tap of the keys, and gives its question the keyboard', async () => {
+  const log = () => jarn.onScreen<string>(`document.querySelector('[data-app=Chat] .log').innerText`)
+  const clickIntoChat = async () => {
+    await jarn.press('Message', '[data-app=Chat]')
+    await soon(hasKeyboard).toBe(false)
+  }
+  const tap = async () => {
+    await jarn.holdKeys()
+    await jarn.releaseKeys()
+  }
+  await soon(jarn.keysHealth).toBe('ok')
+  await jarn.press('Chat', '#dock')
+  await clickIntoChat()
+  for (const keys of ['cmd+a', 'backspace']) await jarn.person.call('pressKeys', { keys })
+  const planning = Promise.withResolvers<void>()
+  jarn.model.queue({ ...answerWith('It is Lima.'), holdUntil: planning.promise })
+  await jarn.ask('What is the capital of Peru?')
+  await clickIntoChat()
+  await soon(async () => {
+    await tap()
+    return (await jarn.island()).includes('Still at work. Hold the keys to talk.')
+  }).toBe(true)
+  expect(await hasKeyboard()).toBe(false)
+  planning.resolve()
+  await soon(jarn.island).toContain('It is Lima.')
+
+  const before = await log()
+  await jarn.ask('send tulips in Chat')
+  await soon(jarn.cardButtons).toBeDefined()
+  await clickIntoChat()
+  await soon(async () => {
+    await tap()
+    return hasKeyboard()
+  }).toBe(true)
+  // Keys that are pressed right after the card has come up may be meant for another app.
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  await type('yes')
+  await soon(written).toBe('yes')
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await jarn.untilEnded('send tulips in Chat')
+  expect((await log()).slice(before.length).match(/tulips|yes/g)).toEqual(['tulips'])
+})
+
+it('stays open under the pointer after "thanks", and takes the next words', async () => {
+  await jarn.press('Chat', '#dock')
+  await jarn.ask('what is 12 * 14')
+  await soon(jarn.island).toContain('168')
+  await jarn.pointAtIsland()
+  await soon(hasKeyboard).toBe(true)
+  await type('thanks')
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(written).toBe('')
+  await soon(hasKeyboard).toBe(true)
+  // An empty panel closes after three seconds.
+  await new Promise((resolve) => setTimeout(resolve, 4000))
+  expect(await hasKeyboard()).toBe(true)
+  await type('what is 12 * 5')
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(jarn.island).toContain('60')
+})
+
 it('asks back without taking the keys from a message, and has the keyboard with the answer to the reply', async () => {
   const question = 'Which Springfield do you mean?'
   const clarify = { interpretation: emptyInterpretation('clarify', 'answer'), ask: { question, options: [] } }

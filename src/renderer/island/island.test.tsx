@@ -8,6 +8,7 @@ import { OPERATIONS_IPC } from '../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../shared/ipc/loop.ts'
 import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
+import { AT_WORK_NOTICE } from '../../shared/island/at-work-notice.ts'
 import type { IslandMode } from '../../shared/island/sizes.ts'
 import { type IslandState, RESET_STATE } from '../../shared/island/state.ts'
 import type { BackgroundTask } from '../../shared/tasks/task.ts'
@@ -55,6 +56,15 @@ it.each([
   await new Promise(requestAnimationFrame)
   await userEvent.keyboard('i{Enter}')
   expect(main.asks()).toEqual([ask])
+})
+
+it('no longer tells that it is at work once the ask has its answer', async () => {
+  const main = await showIsland({ active: true, thinking: true })
+  main.emit(island, 'island:notice', AT_WORK_NOTICE)
+  await expect.element(page.getByText(AT_WORK_NOTICE)).toBeVisible()
+  main.emit(island, 'island:update', { active: false, thinking: false, answer: 'It is Lima.' })
+  await expect.element(page.getByText('It is Lima.')).toBeVisible()
+  await expect.element(page.getByText(AT_WORK_NOTICE)).not.toBeInTheDocument()
 })
 
 it('shows the end of a timer in place of the answer that has set it, and of no other', async () => {

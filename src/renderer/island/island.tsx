@@ -1,4 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useEffectEvent, useReducer, useState } from 'react'
+import { AT_WORK_NOTICE } from '../../shared/island/at-work-notice.ts'
 import type { IslandMode } from '../../shared/island/sizes.ts'
 import { useLiveWork } from './activity/use-live-work.ts'
 import { answerFacts, answerTitle, answerWidth } from './answer/answer-facts.ts'
@@ -49,7 +50,8 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
   const speaking = Boolean(mirror.speaking || mirror.voiceTalking)
 
   const { notice, addNotice } = useNotices(presence === 'shown')
-  const line = mirror.voiceNotice || mirror.systemPrompt || notice
+  const isOver = notice === AT_WORK_NOTICE && !mirror.active
+  const line = mirror.voiceNotice || mirror.systemPrompt || (isOver ? undefined : notice)
   const work = useLiveWork()
   const { ordinaryAnswer } = facts
   const handlers = createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice })

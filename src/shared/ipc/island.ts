@@ -57,7 +57,10 @@ declare module './ipc.ts' {
     /** Returns true when a hidden island starts to appear. */
     'jarn:island:show': () => boolean
     'jarn:island:update': (patch: IslandState) => void
-    /** With `unlessTyping`, as for a dismissal. With `ifEmpty`, an answer, a permission card, a paused task or a peek stays too. */
+    /**
+     * With `unlessTyping`, as for a dismissal. With `ifEmpty`, an island stays too that has an answer, a permission card, a paused
+     * task or a peek, or the pointer on it.
+     */
     'jarn:island:hide': (options?: { unlessTyping: boolean; ifEmpty?: boolean }) => void
     /** A line that was shown shortly before is only repeated for another reason. */
     'jarn:island:peek': (line: string, reason?: string) => IslandPeek

@@ -1,6 +1,10 @@
+/** Words for "okay", which may only take note of something. */
+const OKAY = "in ordnung|d'accord|vale|va bene"
 /** Short replies in German, French, Spanish, Italian and Portuguese, without accents, by their English meaning. */
 const REPLIES = {
-  yes: `ja|jawohl|klar|genau|gerne?|einverstanden|in ordnung|mach das|oui|ouais|d'accord|bien sur|vas-y|si|claro|vale|hazlo|certo|va bene|sim`,
+  // Before the yes, which they are too.
+  okay: OKAY,
+  yes: `ja|jawohl|klar|genau|gerne?|einverstanden|mach das|oui|ouais|bien sur|vas-y|si|claro|hazlo|certo|sim|${OKAY}`,
   no: 'no|nein|nee?|non|claro que no|nao',
   'not now':
     '(?:(?:no|nein|nee?|non|nao) )?(?:lass es|laisse tomber|(?:lieber|bitte|noch) nicht|nicht jetzt|pas (?:maintenant|encore)|(?:ahora|todavia) no|non adesso|agora nao)',
@@ -29,8 +33,8 @@ const YES_AND_ORDER = Object.entries(ORDERS).map(
 )
 
 /**
- * Returns "yes", "stop", "yes, send it" or the like for a reply that says no more than that in another language, else the
- * reply.
+ * Returns "yes", "okay", "stop", "yes, send it" or the like for a reply that says no more than that in another language, else
+ * the reply.
  */
 export function replyInEnglish(reply: string): string {
   const text = reply

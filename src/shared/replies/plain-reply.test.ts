@@ -13,7 +13,7 @@ it.each([
   [
     'yes',
     CARD,
-    `Yes, please! | um, yes | okay then | ok 👍 | Ja, mach das. | Sí, por favor | Of course! | yes, I'm sure | oh, okay, go ahead | oh yes | hm, yes | ah, okay, do it`,
+    `Yes, please! | um, yes | okay then | ok 👍 | Ja, mach das. | Sí, por favor | Of course! | yes, I'm sure | oh, okay, go ahead | oh yes | hm, yes | ah, okay, do it | y | Y. | Vale | d'accord`,
   ],
   [
     'no',
@@ -23,14 +23,14 @@ it.each([
   [
     'no',
     CARD,
-    `OK, leave it | ok ❌ | Não | Non merci | not right now | I'd rather you didn't | wait, no thanks | okay, cancel that | maybe later | nvm`,
+    `OK, leave it | ok ❌ | Não | Non merci | n | N. | not right now | I'd rather you didn't | wait, no thanks | okay, cancel that | maybe later | nvm`,
   ],
   ['wait', CARD, 'Wait. | um, hold on a second | no, wait | just a moment please | Moment, bitte'],
   // Only the model can tell these.
   [
     null,
     CARD,
-    `ok? | ok?! | yes 不要 | OK, не сейчас | yeah no | yes, cancel | no, don't stop | don't stop | looks good to me | Oh, okay. | oh, all right | Hm, okay. | ah, ok | Oh, okay, thanks.`,
+    `Y… | y! | y mañana | n, the other one | ok? | ok?! | yes 不要 | OK, не сейчас | yeah no | yes, cancel | no, don't stop | don't stop | looks good to me | Oh, okay. | oh, all right | Hm, okay. | ah, ok | Oh, okay, thanks.`,
   ],
   [
     null,

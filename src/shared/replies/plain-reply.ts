@@ -43,8 +43,10 @@ const WAIT_RE = consistsOf([WAIT], [FILLER, phrase`no|ok|okay|actually`])
 /** "Oh, okay" and "hm, okay" may only take note of something, as "fine" may. */
 const TAKES_NOTE_RE = phrase`^(?:[ao]h|hm+)\.? (?:(?:ok|okay|alright|all right|then|thanks|thank you|jarn)\.? )+$`
 
-/** "OK 👎" is no yes. */
+/** "OK 👎" is no yes. A letter counts only as the whole reply: "Y…" is Spanish for "And…". */
 const SIGNS: [RegExp, string][] = [
+  [/^\s*y\.?\s*$/i, 'yes'],
+  [/^\s*n\.?\s*$/i, 'no'],
   [/[👍👌✅]/gu, ' yes '],
   [/[👎❌🚫⛔🛑✋]/gu, ' no '],
 ]

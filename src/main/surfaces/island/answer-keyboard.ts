@@ -55,6 +55,16 @@ export function createAnswerKeyboard(
     hasAnswered,
     takeWithAnswer,
 
+    /** Call when the pointer keeps the panel open after typed words such as "thanks", which get no answer. */
+    async takeWithPanel(): Promise<void> {
+      const pending = ask
+      if (!pending || pending.isDone) return
+      pending.isDone = true
+      // The page may only now report the strip of these words, which would give the keyboard back.
+      pending.hasAnswer = true
+      if ((await pending.isUntouched()) && pending === ask) keyboard.takeUnasked()
+    },
+
     /** Call when a question has come up. While the user types in another window, it would cut a sentence in two. */
     async takeWithQuestion(): Promise<void> {
       const isAtIsland = model.window?.isFocused() || model.pointer.overIsland

@@ -236,8 +236,11 @@ export function createIsland(deps: IslandDeps) {
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
     noteAsk: answerKeyboard.noteAsk,
-    /** Whether nothing is on show that the user may want to read or act on. The closed island's one line counts too. */
-    isEmpty: () => isEmpty() && !model.content.sessionPeek,
+    /**
+     * Whether nothing is on show that the user may want to read or act on, and the pointer is elsewhere. The closed island's one
+     * line counts too.
+     */
+    isEmpty: () => isEmpty() && !model.content.sessionPeek && !model.pointer.overIsland,
     /** Whether the island shows that Jarn listens. */
     showsListening: () => model.content.listening === true,
     hasKeyboard,
@@ -264,7 +267,10 @@ export function createIsland(deps: IslandDeps) {
     /** The guide's session is over. The island leaves unless it still shows something or the user is at it. */
     endGuide(): void {
       updateIsland({ active: false })
-      if (!isEmpty() || model.pointer.overIsland || inUse()) return
+      if (!isEmpty()) return
+      // The system may not have reported yet that the island gave up the keyboard, so this comes first.
+      if (model.pointer.overIsland) void answerKeyboard.takeWithPanel()
+      if (model.pointer.overIsland || inUse()) return
       console.log(
         `[jarn-island] hides at the end of an ask, ${Date.now() - model.summonedAt} ms after its last show`,
       )

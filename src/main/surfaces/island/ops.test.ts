@@ -112,14 +112,34 @@ it.each<[string, IslandState, boolean]>([
   ['an answer', { answer: 'Built.' }, true],
   ['the line about a task that has just ended', { sessionPeek: 'A background task finished.' }, true],
   ['a permission card', { permission: { missing: [] } as unknown as IslandState['permission'] }, true],
-])('is hidden if it is empty, also under the pointer: with %s on it', async (_name, patch, stays) => {
+])('is hidden if it is empty: with %s on it', async (_name, patch, stays) => {
   const { shown, character } = islandForTests()
-  const { window, bridge } = await shown()
-  bridge.pointerOver(true)
+  const { window } = await shown()
   await character.jarn.islandUpdate(patch)
   await character.jarn.islandHide({ unlessTyping: true, ifEmpty: true })
   await wait(1000)
   expect(window.isVisible()).toBe(stays)
+})
+
+it.each([
+  ['stays under the pointer and has the keyboard', { x: 720, y: 30 }, true, [true, true]],
+  ['stays under the pointer while the user types in another app', { x: 720, y: 30 }, false, [true, false]],
+  ['is hidden when the pointer is elsewhere', { x: 720, y: 400 }, true, [false, false]],
+])('after typed words without an answer, the empty panel %s', async (_what, pointer, untouched, state) => {
+  const { shown, character, desktop, world } = islandForTests()
+  character.jarn.onGuideAsk(() => {})
+  const { window, bridge } = await shown()
+  await bridge.nudgeFocus(true)
+  Object.assign(desktop, { pointer })
+  world.untouched = untouched
+  await wait(1000)
+  await bridge.submitAsk('thanks')
+  await character.jarn.endGuide()
+  await bridge.setMode('working')
+  await bridge.setMode('panel')
+  await character.jarn.islandHide({ unlessTyping: true, ifEmpty: true })
+  await wait(1000)
+  expect([window.isVisible(), window.isFocused()]).toEqual(state)
 })
 
 it('keeps the question of a background task when an answer by voice was not understood', async () => {

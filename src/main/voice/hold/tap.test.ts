@@ -10,6 +10,7 @@ function setUp() {
     trigger: 'rctrl' as PttTrigger,
     front: 'Notes',
     task: false,
+    mode: 'panel',
     shown: false,
     keyboard: false,
   }
@@ -29,6 +30,8 @@ function setUp() {
       island: {
         isGuideActive: () => world.task,
         isIslandIdleVisible: () => world.shown && !world.task,
+        getIslandMode: () => world.mode,
+        nudgeFocus: (on) => Object.assign(world, { keyboard: on }),
         hasKeyboard: () => world.keyboard,
         hideIsland: () => Object.assign(world, { shown: false, keyboard: false }),
       },
@@ -58,8 +61,19 @@ test('a tap gives the keyboard to an island that only a resting pointer shows', 
   expect(state()).toEqual(OPEN)
 })
 
+test('a tap during an ask tells that Jarn is at work, and gives only a question the keyboard', async () => {
+  const { world, tap, state, notice } = setUp()
+  Object.assign(world, { task: true, shown: true, mode: 'working' })
+  await tap()
+  expect(state()).toEqual({ ...AWAY, island: true })
+  expect(notice.mock.calls).toEqual([['Still at work. Hold the keys to talk.']])
+  world.mode = 'question'
+  await tap()
+  expect(state()).toEqual({ ...AWAY, island: true, keyboard: true })
+  expect(notice).toHaveBeenCalledOnce()
+})
+
 test.each([
-  ['a task runs', { task: true, shown: true }],
   ['the key switches the capitals', { trigger: 'capslock' }],
   ['a remote computer has the keyboard', { front: 'Screen Sharing' }],
 ])('a tap changes nothing while %s', async (_name, change) => {

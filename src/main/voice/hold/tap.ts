@@ -1,4 +1,5 @@
 import type { AppWindow } from '../../../platform/windows.ts'
+import { AT_WORK_NOTICE } from '../../../shared/island/at-work-notice.ts'
 import type { PttTrigger } from '../../../shared/voice/ptt-trigger.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 
@@ -13,8 +14,10 @@ export interface TapDeps {
   getFrontmostAppInfo(): Promise<{ name: string }>
   liveCharacter(): AppWindow | null
   island: {
-    /** A task has the screen, and may be typing there. */
+    /** An ask runs, or its question is up. */
     isGuideActive(): boolean
+    getIslandMode(): string
+    nudgeFocus(on: boolean): void
     isIslandIdleVisible(): boolean
     hasKeyboard(): boolean
     hideIsland(): void
@@ -26,15 +29,19 @@ export interface TapDeps {
 
 /**
  * A quick tap of the keys opens Jarn with the caret in its field, or hides it if it has the keyboard and is idle. The
- * first tap of an install also explains that.
+ * first tap of an install also explains that. While an ask runs, a tap only gives its question the keyboard.
  */
 export async function handleTap(deps: TapDeps): Promise<void> {
   const { settings, island } = deps
   // Its tap switches the capitals.
   if (deps.armedTrigger() === 'capslock') return
   if (KEYBOARD_PASSTHROUGH_APP_RE.test((await deps.getFrontmostAppInfo()).name)) return
-  // The keyboard must stay with the app in which the task types.
-  if (island.isGuideActive()) return
+  if (island.isGuideActive()) {
+    if (island.getIslandMode() === 'question') island.nudgeFocus(true)
+    // The keyboard must stay with the app in which the ask may be typing.
+    else deps.notice(AT_WORK_NOTICE)
+    return
+  }
   const character = deps.liveCharacter()
   // The island also appears under a resting pointer. It then has no keyboard, and the tap is for typing.
   if (island.isIslandIdleVisible() && island.hasKeyboard()) {

@@ -22,7 +22,8 @@ const normalize = (text: string) =>
  */
 export function refusesFirst(reply: string): boolean {
   const [first = '', ...rest] = reply.split(/[,.;!…—]/)
-  return rest.length > 0 && !reply.trim().endsWith('?') && plainReply(first) === 'no'
+  // The comma tells that this is not the whole reply: "N. Berg" refuses nothing.
+  return rest.length > 0 && !reply.trim().endsWith('?') && plainReply(`${first},`) === 'no'
 }
 
 /** Whether an ask that was made while a card was open only asked about that card. */

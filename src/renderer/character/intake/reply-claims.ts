@@ -1,7 +1,7 @@
 import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
 import { noteTaker } from '../diagnostics/note-taker.ts'
-import { isClosing } from '../spoken-turns/passing-words.ts'
+import { isClosing, isForLaterLine } from '../spoken-turns/passing-words.ts'
 import { readByModel } from '../task/questions/reply-reader.ts'
 
 /** "spoken-answer" is speech from a capture that was opened for the question on show. */
@@ -9,7 +9,8 @@ export type InputKind = 'typed' | 'spoken' | 'spoken-answer'
 
 /** Whether it took the text as its reply. Only the model can tell when the words are not plain. */
 type Taken = boolean | Promise<boolean>
-type Claim = (text: string, source: 'voice' | 'typed') => Taken
+/** A question stays open when the text is meant for what Jarn has said since. An offer doesn't look at that. */
+type Claim = (text: string, source: 'voice' | 'typed', isForLater: boolean) => Taken
 
 /**
  * Who gets the user's words as a reply, first to last: what is on show, and then what Jarn has asked last. A task's question
@@ -60,11 +61,17 @@ function answerOffer(controller: GuideController, text: string, source: string):
 }
 
 export class ReplyClaims {
+  readonly #questions: GuideController['questions']
   readonly #claims: Map<Claimant, Claim>
 
   constructor(controller: GuideController) {
+    const { questions } = controller
+    this.#questions = questions
     this.#claims = new Map<Claimant, Claim>([
-      ['held-question', (text, source) => controller.questions.answer(text, source)],
+      [
+        'held-question',
+        (text, source, isForLater) => (isForLater ? questions.askAgain() : questions.answer(text, source)),
+      ],
       [
         'standing-offer',
         (text, source) =>
@@ -88,16 +95,18 @@ export class ReplyClaims {
   offer(text: string, input: InputKind): Taken {
     // Words that the user had begun before the question came up do not answer it.
     const names = CLAIMANTS.filter((name) => name !== 'held-question' || input !== 'spoken')
-    return this.#offerTo(names, text, input === 'typed' ? 'typed' : 'voice')
+    // What is typed below a question answers it.
+    const isForLater = isForLaterLine(text, this.#questions) && input !== 'typed'
+    return this.#offerTo(names, text, input === 'typed' ? 'typed' : 'voice', isForLater)
   }
 
-  #offerTo([name, ...others]: Claimant[], text: string, source: 'voice' | 'typed'): Taken {
+  #offerTo([name, ...others]: Claimant[], ...reply: Parameters<Claim>): Taken {
     if (!name) return false
     const goOn = (isTaken: boolean) => {
       if (isTaken) noteTaker(name)
-      return isTaken || this.#offerTo(others, text, source)
+      return isTaken || this.#offerTo(others, ...reply)
     }
-    const taken = this.#claims.get(name)?.(text, source) ?? false
+    const taken = this.#claims.get(name)?.(...reply) ?? false
     return typeof taken === 'boolean' ? goOn(taken) : taken.then(goOn)
   }
 }

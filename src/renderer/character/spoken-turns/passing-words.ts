@@ -1,7 +1,9 @@
+import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import { isInterruptWord } from '../../../shared/replies/short-lines.ts'
 import { isThanks, matchIn, SMALL_TALK_PHRASES } from '../../../shared/replies/small-talk.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import type { HeldQuestions } from '../task/questions/held-questions.ts'
 import { matchCloser } from './closers.ts'
 import { isRemark } from './turn-kinds.ts'
 
@@ -40,4 +42,17 @@ export const isCheckIn = (line: string): boolean =>
 
 /** Whether words after a task only close the exchange. An "okay" to a question of Jarn's is an answer. */
 export const isClosing = (reply: string, jarnAsked: boolean): boolean =>
-  isThanks(reply) || (!jarnAsked && (isRemark(reply) || asksForNothing(reply) || OKAY_RE.test(reply.trim())))
+  isThanks(reply) ||
+  (!jarnAsked && (isRemark(reply) || asksForNothing(reply) || OKAY_RE.test(replyInEnglish(reply).trim())))
+
+/**
+ * Whether the user's latest words, such as "okay", are meant for what Jarn has said since its last question. The next ones
+ * answer the question, unless these were only a "thanks" or a "stop it". Call it once for each turn.
+ */
+export function isForLaterLine(words: string, questions: Pick<HeldQuestions, 'hasSaidMore'>): boolean {
+  if (!questions.hasSaidMore) return false
+  const meaning = plainReply(words)
+  const closes = isClosing(words, false)
+  questions.hasSaidMore = isInterruptWord(words) ? meaning !== 'wait' : closes && meaning === null
+  return closes && meaning !== 'no'
+}

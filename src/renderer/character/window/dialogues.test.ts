@@ -222,6 +222,16 @@ const offersLinear = async (page: Page) => {
   ])
   await page.ask('connect Linear')
 }
+const asksToCreateIssue = (page: Page) =>
+  page.main.emit(background, MAILBOX_IPC.message, {
+    id: 'm1',
+    seq: 1,
+    at: 0,
+    taskId: 'connector:w1',
+    source: 'connector',
+    kind: 'question',
+    text: 'Create issue in Tracker? The printer is broken',
+  })
 /** A coding agent has ended its work in a terminal. */
 const offersPreview = (page: Page) =>
   page.app.controller.offers.offerSessionNext({ label: 'Open local preview', ask: 'open the preview' })
@@ -793,6 +803,103 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     [withVoice, closesIsland, asksAloud(DATABASE), hearsNotice, reads(ANSWERS_THIS), says('SQLite please')],
     { told: ['SQLite please'] },
   ],
+  [
+    'the end of the timer, and only then the question, in other languages',
+    [withVoice, closesIsland, asksAloud(DRAFTS), hearsNotice, says('Vale.'), hearsNotice, says("D'accord")],
+    {},
+  ],
+  [
+    'a yes to the question, in another language',
+    [withVoice, closesIsland, asksAloud(DRAFTS), hearsNotice, says('Ja, in Ordnung')],
+    { told: ['Ja, in Ordnung'] },
+  ],
+  [
+    'the question that was asked last, though the card of another one was up',
+    [
+      withVoice,
+      asks(HOURS),
+      asksAloud(DRAFTS, 'mail'),
+      hearsNotice,
+      says('okay'),
+      (page) => expect(page.island().backgroundResult?.id).toBe('mail'),
+      says('okay'),
+    ],
+    { told: ['background:mail okay'] },
+  ],
+  [
+    'the command that was read out last, whose question comes up in place of another card',
+    [
+      withVoice,
+      asks(HOURS),
+      (page) => page.change(PUBLISHES, 'blog'),
+      (page) => hearsOutcome(page, 'blog', 'waiting_for_input', PUBLISHES.question),
+      hearsNotice,
+      says('okay'),
+      saysToQuestion('okay'),
+    ],
+    { told: ['background:blog Yes'] },
+  ],
+  [
+    'the end of the timer, and only then the message',
+    [withVoice, 'write to Anna', MESSAGE, hearsNotice, saysToQuestion('Okay.'), saysToQuestion('Okay.')],
+    { asks: ['write to Anna'], verdicts: [true] },
+  ],
+  [
+    'the end of the timer, and not the message, also after a "thanks"',
+    [withVoice, 'write to Anna', MESSAGE, hearsNotice, saysToQuestion('thanks'), saysToQuestion('okay')],
+    { asks: ['write to Anna'] },
+  ],
+  ...['Yes', 'Send it'].map((words): [string, Turn[], object] => [
+    'the message, also after the end of the timer',
+    [withVoice, 'write to Anna', MESSAGE, hearsNotice, saysToQuestion(words)],
+    { asks: ['write to Anna'], verdicts: [true] },
+  ]),
+  [
+    'the message below which it is typed',
+    [withVoice, 'write to Anna', MESSAGE, hearsNotice, replies('okay')],
+    { asks: ['write to Anna'], verdicts: [true] },
+  ],
+  [
+    'no message',
+    [withVoice, 'write to Anna', MESSAGE, hearsNotice, saysToQuestion('Stop')],
+    { asks: ['write to Anna'], verdicts: [false] },
+  ],
+  [
+    'the end of the timer, and only then the card of a service',
+    [withVoice, asksToCreateIssue, hearsNotice, says('okay'), says('okay')],
+    { told: ['connector:w1 yes'] },
+  ],
+  [
+    'the sign-in that the user has done',
+    [withVoice, showsSignIn, hearsNotice, says('okay')],
+    { told: ["I'm done"] },
+  ],
+  [
+    'something else than the task, after the end of the timer',
+    [withVoice, closesIsland, asksAloud(DATABASE), hearsNotice, says('stop it')],
+    { asks: ['stop it'] },
+  ],
+  [
+    'something else than the task that runs, after the end of the timer',
+    [withVoice, hearsNotice, says('stop it')],
+    { asks: ['stop it'] },
+  ],
+  [
+    'the task below whose card it is typed, also after the end of the timer',
+    [withVoice, 'how is the shop task going?', hearsNotice, 'stop it'],
+    { task: 'canceled' },
+  ],
+  ...(
+    [
+      [says('stop the task')],
+      ['stop it'],
+      [says('how is the shop task going?'), says('stop it')],
+    ] satisfies Turn[][]
+  ).map((turns): [string, Turn[], object] => [
+    'the task, also after the end of the timer',
+    [withVoice, closesIsland, asksAloud(DATABASE), hearsNotice, ...turns],
+    { task: 'canceled' },
+  ]),
   // Words that silence the voice
   [
     'the question below which they are typed, which stays up',
@@ -1054,6 +1161,8 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['play some jazz'] },
   ],
   ['no command without a plain yes', [publishes, reads('Yes'), 'fire away'], {}],
+  ['no command by a letter that is no whole reply', [publishes, reads('Yes'), 'y mañana'], {}],
+  ['the command, by a letter', [publishes, replies('y')], { told: ['Yes'] }],
   [
     'the command, by a yes to the card that remarks have left up',
     [publishes, replies('cool'), replies('thanks'), replies('Yes')],
@@ -1153,4 +1262,25 @@ it('shows no more that Jarn thinks when the user has asked for a moment', async 
   await says('hold on')(page)
   expect(page.island()).toMatchObject({ transcript: '', thinking: false })
   expect(page.island().answer).toContain(SIGHTS.line)
+})
+
+it.each([
+  ['a card', MESSAGE, 'Should I send this to Anna?'],
+  [
+    'a question that the loop has read out',
+    async (page: Page) => {
+      page.send({ kind: 'say', line: { at: 0, kind: 'question', text: 'Which Anna do you mean?' } })
+      await page.end({ status: 'needs_user', question: 'Which Anna do you mean?' })
+    },
+    'Which Anna do you mean?',
+  ],
+])('reads %s out again after an "okay" to the end of a timer', async (_what, asksUser, question) => {
+  const page = await openBesideTask()
+  for (const turn of [withVoice, says('write to Anna'), asksUser, hearsNotice]) await turn(page)
+  const timesAsked = () =>
+    page.voice.lines.flatMap((line) => line.spoken()).filter((line) => line.includes(question)).length
+  expect(timesAsked()).toBe(1)
+  await saysToQuestion('okay')(page)
+  expect(timesAsked()).toBe(2)
+  expect(page.island().question).toContain(question)
 })

@@ -22,9 +22,9 @@ test.each<[string, Partial<LoopPlan>, string[]]>([
     ['Opened.', ANSWER],
   ],
   [
-    'no answer that its card voices',
+    'an explanation like any other answer',
     { interpretation: interpretationOf({ speak: 'answer', mode: 'explain' }) },
-    ['Saved.', 'Opened.'],
+    ['Opened.', ANSWER],
   ],
 ])('speaks %s', (_, given, texts) => {
   expect(stepLines(loopPlan(steps, given), results).map(({ text }) => text)).toEqual(texts)

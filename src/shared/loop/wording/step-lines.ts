@@ -26,14 +26,10 @@ export function stepLines(
   const { interpretation } = plan
   const speak = interpretation?.speak
   if (speak === 'nothing' || speak === 'ack_only') return []
-  const cardVoicesAnswer = speak === 'answer' && interpretation?.mode === 'explain'
   const speaksAnswers = interpretation ? speak === 'answer' : answerSentence
 
   function lineOf(step: LoopStep): string {
-    if (step.tool === 'answer') {
-      if (cardVoicesAnswer) return ''
-      return speaksAnswers ? answerLine(step) : (step.say ?? '')
-    }
+    if (step.tool === 'answer') return speaksAnswers ? answerLine(step) : (step.say ?? '')
     const onlyPrepares = plan.next === 'continue' && (step.tool === 'open' || step.effect === 'read')
     return onlyPrepares ? '' : (step.say ?? '')
   }

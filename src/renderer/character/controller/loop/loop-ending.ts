@@ -270,7 +270,8 @@ export class LoopEnding {
     questions.presentHeldQuestion({
       question,
       choices,
-      spoken: speaker.loopAlreadySpokeLine(askId, question) ? '' : question,
+      spoken: question,
+      wasSpoken: speaker.loopAlreadySpokeLine(askId, question),
       holdMs: LOOP_QUESTION_HOLD_MS,
       isPlanners: true,
       onReply(reply, source) {

@@ -2,7 +2,7 @@ import { createListeners } from '../../../../shared/util/listeners.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { Speech } from '../../speaking/speech.ts'
-import { isClosing } from '../../spoken-turns/passing-words.ts'
+import { isClosing, isForLaterLine } from '../../spoken-turns/passing-words.ts'
 import { IDLE } from '../../task/guide-state.ts'
 import { NO_ANSWER, NO_TASK } from '../../task/island/patches.ts'
 import type { RealtimeCallbacks, RealtimeOptions, RealtimeSession } from '../session.ts'
@@ -88,6 +88,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
     slot,
     view,
     openQuestion: () => task.getState().question ?? deps.writeCard.shown(),
+    isForLaterLine: (words) => isForLaterLine(words, questions),
     pushScreenContext: deps.pushScreenContext,
   })
   const spoken = new SpokenLines({

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { NOTIFY_IPC } from '../../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../../shared/ipc/mailbox.ts'
 import { openWithLine } from '../host/line-window.testing.ts'
@@ -101,3 +102,24 @@ it.each([
     )
   },
 )
+
+it('answer_step sends nothing for an "okay" to the end of a timer, also when the model calls it twice', async () => {
+  const page = await openWithLine({ handsFree: true })
+  await page.ask('send hello in Chat')
+  page.showCard()
+  page.main.emit(IPC_DOMAIN.background, NOTIFY_IPC.speak, 'Your timer is done.')
+  await page.wait(3000)
+  const results: string[] = []
+  for (const _ of ['to the timer', 'to the card']) {
+    page.line.on.onUserPartial('okay')
+    page.line.on.onTurn({ role: 'user', text: 'okay', at: 0 })
+    for (const text of ['yes', 'okay']) results.push(await page.tool('answer_step', { text }))
+  }
+  expect(results.map((result) => result.split(':')[0])).toEqual([
+    'failed',
+    'failed',
+    'passed along',
+    'passed along',
+  ])
+  expect(page.verdicts().map(({ yes }) => yes)).toEqual([true])
+})

@@ -45,7 +45,7 @@ export function createRealtimeTools(deps: RealtimeToolsDeps) {
       if (!text) return 'failed: empty answer'
       const said = deps.replyToQuestion() ?? ''
       if (!questions.isUp && deps.writeCard.shown())
-        return (await deps.writeCard.takeReply(said))
+        return said && (await deps.writeCard.takeReply(said))
           ? 'passed along'
           : 'failed: the user has said neither yes nor no'
       if (!questions.mayApprove(text) || questions.isYes(said)) {

@@ -35,6 +35,8 @@ export interface HeldQuestion {
   question: string
   /** Empty or absent for a question that is only shown. */
   spoken?: string
+  /** The loop has just read the question out. */
+  wasSpoken?: boolean
   /** What the island's line of what Jarn does says of it, when the question itself would be cut in the wrong place. */
   caption?: string
   holdMs: number
@@ -84,10 +86,14 @@ interface HeldQuestionsDeps {
  * comes down, so a reply can only ever reach the question that is on show.
  */
 export class HeldQuestions {
+  /** The voice has said something since Jarn's last question, such as the end of a timer. */
+  hasSaidMore = false
   readonly #deps: HeldQuestionsDeps
   #held: HeldQuestion | null = null
   /** What the island shows of the question. */
   #shown: IslandState = {}
+  /** What the voice says of the question. */
+  #spoken = ''
   /** The reply that the model reads now. */
   #reading: object | null = null
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -145,8 +151,10 @@ export class HeldQuestions {
     this.#hold(held)
     island.islandShow()
     island.narrate(held.caption ?? command?.lead ?? held.confirm?.summary ?? question)
-    if (held.spoken)
-      speaker.voice(command && held.spoken.trim() === whole ? command.lead : held.spoken, SPOKEN_AS_IT_IS)
+    const { spoken = '', wasSpoken } = held
+    this.#spoken = command && spoken.trim() === whole ? command.lead : spoken
+    if (spoken) this.hasSaidMore = false
+    if (!wasSpoken) speaker.voice(this.#spoken, SPOKEN_AS_IT_IS)
     this.#shown = {
       task: task.shownAsk,
       active: true,
@@ -160,6 +168,15 @@ export class HeldQuestions {
     }
     island.islandUpdate(this.#shown)
     task.setState(asking(question, choices))
+  }
+
+  /** Asks the question on show once more, also aloud. Returns false when there is none. */
+  askAgain(): boolean {
+    if (!this.#held) return false
+    this.extendHold()
+    this.#deps.island.islandUpdate({ ...this.#shown, transcript: '' })
+    this.#deps.speaker.voiceAgain(this.#spoken, SPOKEN_AS_IT_IS)
+    return true
   }
 
   /** For when the user is typing a reply. A confirm card keeps its time, because the loop waits no longer for it. */

@@ -82,6 +82,7 @@ export async function readByModel(
   if (choice === undefined) return { kind: 'other' }
   const isApproval = plainYes !== undefined && choice === asked?.choices?.[0]
   const [first = ''] = said.split(/[\s,.!]+/)
-  const isBegunPlainly = plainYes === 'first' && plainReply(first) === 'yes'
+  // The comma tells that this is not the whole reply: "Y mañana" begins with no yes.
+  const isBegunPlainly = plainYes === 'first' && plainReply(`${first},`) === 'yes'
   return isApproval && !isBegunPlainly ? { kind: 'needs-yes' } : { kind: 'choice', choice }
 }

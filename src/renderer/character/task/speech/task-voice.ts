@@ -44,6 +44,12 @@ export class TaskVoice {
     withoutWaiting(() => speech.speak(spoken.text, this.voiceStyle, fullTag))
   }
 
+  /** Speaks a line that may have been said just before. */
+  voiceAgain(line: string, tag: SpeechTag): void {
+    this.#recentVoiceBeats = []
+    this.voice(line, tag)
+  }
+
   /** Speaks through the loop's speaker, which has its own length budgets. */
   voiceLoopLine(line: string, ack = false): void {
     const spoken = this.#admit(line, ack)

@@ -143,11 +143,6 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   let shownId: string | undefined
   /** The task whose card about a command the user has neither answered nor closed, and whether an ask took its place. */
   let openCommand: { asking: BackgroundTask; isCovered: boolean } | undefined
-  /**
-   * The tasks whose questions count as the last ones again, after Jarn has told what came of an answer to another or has said
-   * something else, such as the end of a timer.
-   */
-  const returnedTo = new Set<string>()
   /** The tasks whose questions the user has neither answered nor closed, by their ids. */
   const openCards = new Map<string, BackgroundTask>()
   /** Where the user was when the running ask began. */
@@ -206,7 +201,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function noteQuestion({ id, status, question }: BackgroundTask): void {
     if (status !== 'waiting_for_input' || !question) return
     known.set(id, question)
-    returnedTo.clear()
+    questions.hasSaidMore = false
     recent.recordJarnTurn(question, 'question', { kind: 'task', id })
   }
 
@@ -226,19 +221,22 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return talk?.kind === 'check-in' || isFirst ? talk : null
   }
 
-  /** While another ask runs, "stop that" and "how is it going?" are about that one, unless Jarn has just spoken of a task. */
+  /**
+   * While another ask runs, "stop that" and "how is it going?" are about that one, unless Jarn has just spoken of a task. After
+   * a notice such as the end of a timer, "stop it" means no task.
+   */
   function talkOf(ask: string, besideAsk: boolean): TaskTalk | null {
-    const it = recent.spokenOf(ask)?.isOld ? undefined : spokenOf(ask)
+    const isForLater = questions.hasSaidMore && isInterruptWord(ask)
+    const it = isForLater || recent.spokenOf(ask)?.isOld ? undefined : spokenOf(ask)
     const talk = taskTalkOf(ask, tasks, it ? [it] : [])
     if (besideAsk) return talk && (talk.isNamed || it) ? talk : null
-    return talk ?? talkAfterSilence(ask)
+    return talk ?? (isForLater ? null : talkAfterSilence(ask))
   }
 
   function tell(
     { line, spoken = line, ok = true, task: shown, about: named = shown, title }: Told,
     run?: number,
   ) {
-    returnedTo.clear()
     const about = named && ({ kind: 'task', id: named.id } as const)
     if (named?.question) known.set(named.id, named.question)
     if (run !== undefined && !task.stale(run)) {
@@ -270,21 +268,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   }
 
   /** The island has cleared the card for what was typed below it. */
-  function keepCard(words = ''): void {
+  function keepCard(): void {
     controller.island.islandUpdate({ transcript: '', thinking: false })
     const asking = shownAsking()
-    if (!asking) return
-    delivery.showTaskCard(asking)
-    noteShownAgain(asking, words)
-  }
-
-  /**
-   * The next "okay" answers the question, which is up again after the user's `words`. Only after a remark such as "thanks", it
-   * may still be meant for what Jarn has said since the task asked.
-   */
-  function noteShownAgain({ id }: BackgroundTask, words: string): void {
-    const isRemark = isClosing(words, false) && plainReply(words) !== 'yes'
-    if (!isRemark) returnedTo.delete(id)
+    if (asking) delivery.showTaskCard(asking)
   }
 
   /** `line` is what the user is told then, when `act` returns no text itself, and `failure` stands for its error. */
@@ -325,7 +312,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       HeldQuestion,
       'question' | 'choices' | 'also' | 'asked' | 'plainYes' | 'spoken' | 'onExpired'
     >,
-    answer: (choice: string, reply: string, source: string) => Promise<Told | null> | null,
+    answer: (choice: string, reply: string) => Promise<Told | null> | null,
   ): void {
     questions.presentHeldQuestion({
       apart: true,
@@ -333,7 +320,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       holdMs: QUESTION_HOLD_MS,
       ...asked,
       onReply(reply, source, choice = reply) {
-        const answered = answer(choice, reply, source)
+        const answered = answer(choice, reply)
         if (answered !== null) void answered.then((told) => told && tell(told))
         else if (!takesAskBack(reply)) void controller.start(reply, { source })
         else if (!task.active) local.acknowledge('Okay.')
@@ -547,15 +534,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const followsQuestion = (text: string, source: 'voice' | 'typed') =>
     source === 'typed' ? shownAsking() !== undefined : askedLast(text, source)?.status === 'waiting_for_input'
 
-  /** Whether words such as "okay" are meant for what Jarn has said since the task asked. A "no, thanks" answers a question. */
-  const isToLaterLine = (words: string, { id }: BackgroundTask) =>
-    returnedTo.has(id) && isClosing(words, false) && plainReply(words) !== 'no'
-
-  /** Takes words as the answer to the question that a task has asked. */
-  function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
+  /** Takes words as the answer to the question that a task has asked, unless they are `isForLater`, which leaves it open. */
+  function takeReply(
+    text: string,
+    source: 'voice' | 'typed',
+    isForLater = false,
+  ): boolean | Promise<boolean> {
     if (questions.isUp) return false
     const leaveOpen = () => {
-      keepCard(text)
+      keepCard()
       return true
     }
     // "Great" and "thanks" ask for nothing that would take the place of the card.
@@ -575,12 +562,19 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         const next = about !== asking && isLast && stillAsking(asking)
         if (!next) return
         noteQuestion(next)
-        returnedTo.add(next.id)
+        // An "okay" may be meant for what came of the other answer.
+        questions.hasSaidMore = true
       })
       return true
     }
-    const isBelowCard = source === 'typed' && shownId === asking.id
-    if (!isBelowCard && isToLaterLine(text, asking)) return leaveOpen()
+    // Who has signed in says so with an "okay", too, and the task looks for itself.
+    if (isForLater && isLast && asking.signIn?.state !== 'showing') {
+      // The next "okay" answers this task, so its card takes the place of another one's.
+      const isOtherUp = (shownAsking()?.id ?? asking.id) !== asking.id
+      if (isOtherUp && asking.heldCommand && askAgain(asking)) return true
+      if (isOtherUp) noteShown(asking)
+      return leaveOpen()
+    }
     const open = taskQuestionOf(asking)
     if (!open) {
       if (plainReply(text) === 'wait') return true
@@ -630,10 +624,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       session.endGuideSession()
     }
     const card = { ...open, choices: [yes, no], also: alsoMeant, spoken: '', onExpired }
-    askUser(card, (choice, reply, source) => {
-      // The question was up all the time, but the voice has said something else since.
-      if (source === 'voice' && isToLaterLine(reply, asking) && askAgain(asking, reply))
-        return Promise.resolve(null)
+    askUser(card, (choice, reply) => {
       const signedIn = tasks.find((each) => isWaiting(each) && saysSignedIn(reply, each))
       const other = signedIn ?? others.get(choice)
       openCommand = other && { asking, isCovered: true }
@@ -644,7 +635,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         return attempt(() => passOn(asking, toldTask(asking, choice, reply)), { about: asking })
       openCommand = { asking, isCovered: true }
       // "Great" and "thanks" ask for nothing that would take the place of the card.
-      if (isClosing(reply, false) && askAgain(asking, reply)) return Promise.resolve(null)
+      if (isClosing(reply, false) && askAgain(asking)) return Promise.resolve(null)
       if (takesAskBack(reply)) openCommand = undefined
       return null
     })
@@ -652,12 +643,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return true
   }
 
-  /** Shows the card about a command again: after the user's `words`, or once the answer that took its place has closed. */
-  function askAgain(command = openCommand?.isCovered ? openCommand.asking : undefined, words = ''): boolean {
+  /** Shows the card about a command again, such as once the answer that took its place has closed. */
+  function askAgain(command = openCommand?.isCovered ? openCommand.asking : undefined): boolean {
     const asking = command && stillAsking(command)
-    if (!asking || !askAboutCommand(asking)) return false
-    noteShownAgain(asking, words)
-    return true
+    return asking !== undefined && askAboutCommand(asking)
   }
 
   /** Shows the question that has waited longest. */
@@ -732,24 +721,22 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     work.follow(sync),
     deps.intake.claims.register(
       'latest-question',
-      (text, source) => followsQuestion(text, source) && takeReply(text, source),
+      (text, source, isForLater) => followsQuestion(text, source) && takeReply(text, source, isForLater),
     ),
     deps.intake.claims.register(
       'task-question',
-      (text, source) => !followsQuestion(text, source) && takeReply(text, source),
+      (text, source, isForLater) => !followsQuestion(text, source) && takeReply(text, source, isForLater),
     ),
     delivery.onOutcomeSpoken((spoken) => {
       const about = tasks.find(({ id }) => operationId('background', id) === spoken)
       if (about?.status === 'waiting_for_input') noteQuestion(about)
-      else {
-        returnedTo.clear()
-        // The card about a command may be up though nobody has read it out.
-        for (const each of [spokenOf(''), openCommand?.asking]) if (each) returnedTo.add(each.id)
-      }
+      else questions.hasSaidMore = true
     }),
     controller.askClaims.register('background-tasks', {
       besideTask(ask, source) {
         if (questions.isUp) return false
+        // What is typed below a task's card is about that task.
+        if (source === 'typed' && shownId) questions.hasSaidMore = false
         // "Finish that in the background"
         if (task.active && backgroundGoalIsDeictic(backgroundMarkerSplit(ask)?.goal ?? '')) {
           void handOver(ask, source)

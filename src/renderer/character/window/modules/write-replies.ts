@@ -18,7 +18,7 @@ const MILD_VERBS = ['send', 'create', 'add', 'reply', 'update', 'draft']
 
 interface WriteRepliesDeps {
   jarn: Pick<Window['jarn'], 'mailboxAnswer' | 'onMailboxMessage' | 'islandUpdate'>
-  controller: Pick<GuideController, 'island' | 'speaker' | 'readChoice'>
+  controller: Pick<GuideController, 'island' | 'speaker' | 'questions' | 'readChoice'>
   intake: Pick<AskIntake, 'claims'>
 }
 
@@ -38,9 +38,12 @@ function openQuestion(text: string): OpenQuestion {
 /** Takes the user's words as the answer to the write card on show. */
 export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps) {
   const writes = new WriteConfirms()
-  const stopFollowing = jarn.onMailboxMessage((message) => void writes.trackWriteConfirm(message))
+  const stopFollowing = jarn.onMailboxMessage((message) => {
+    if (writes.trackWriteConfirm(message)) controller.questions.hasSaidMore = false
+  })
 
-  function takeReply(text: string): boolean | Promise<boolean> {
+  /** `isForLater` leaves the card open. */
+  function takeReply(text: string, isForLater = false): boolean | Promise<boolean> {
     const taskId = writes.shown
     const { question } = writes
     if (!taskId || !question) return false
@@ -65,6 +68,7 @@ export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps
       }
       return true
     }
+    if (isForLater) return take({ kind: 'wait' })
     const open = openQuestion(question)
     const plain = readPlainly(text, open)
     return plain ? take(plain) : readByModel(text, open, controller.readChoice).then(take)
@@ -74,6 +78,9 @@ export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps
     /** The id of the card that a reply would answer. */
     shown: (): string | undefined => writes.shown,
     takeReply,
-    release: releaseAll(stopFollowing, intake.claims.register('write-card', takeReply)),
+    release: releaseAll(
+      stopFollowing,
+      intake.claims.register('write-card', (text, _source, isForLater) => takeReply(text, isForLater)),
+    ),
   }
 }

@@ -111,7 +111,8 @@ it('announces an open as it starts and reports a change as it finishes, each onc
 it.each([
   ['answer', '', ['step: It is Lima.', 'answer: It lies on the coast.']],
   ['answer', '{"copy":true}', ['answer: It is Lima. It lies on the coast.']],
-  ['explain', '', []],
+  // Begun only with the whole plan, because a drawing may follow, which speaks for itself.
+  ['explain', '', ['answer: It is Lima. It lies on the coast.']],
 ] as const)(
   'speaks a streamed answer in mode %s with input %j without repeating itself',
   async (mode, input, lines) => {

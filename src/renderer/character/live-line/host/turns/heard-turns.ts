@@ -8,16 +8,19 @@ interface HeardTurnsDeps {
   view: Pick<LineView, 'shown' | 'show' | 'update' | 'addTurn'>
   /** Identifies the question or card on show. */
   openQuestion(): unknown
+  /** Whether the user's latest words are meant for what Jarn has said since it asked. */
+  isForLaterLine(words: string): boolean
   pushScreenContext(options: { force: boolean }): void
 }
 
 export type HeardTurns = ReturnType<typeof createHeardTurns>
 
 /** Follows what the user says on the line. */
-export function createHeardTurns({ slot, view, openQuestion, pushScreenContext }: HeardTurnsDeps) {
+export function createHeardTurns(deps: HeardTurnsDeps) {
+  const { slot, view, openQuestion, pushScreenContext } = deps
   let screenForced = false
   let questionAtStart: unknown
-  let latest: { words: string; question: unknown } | null = null
+  let latest: { words: string; question: unknown; isForLater: boolean } | null = null
 
   return {
     notePartial(text: string): void {
@@ -39,14 +42,21 @@ export function createHeardTurns({ slot, view, openQuestion, pushScreenContext }
     },
 
     noteSpokenTurn(words: string): void {
-      latest = { words, question: questionAtStart }
+      const isForLater = questionAtStart !== undefined && deps.isForLaterLine(words)
+      latest = { words, question: questionAtStart, isForLater }
       questionAtStart = undefined
       view.show({ userPartial: '', pttTurnOpen: view.shown.capturing })
       view.addTurn({ role: 'user', text: words })
     },
 
-    /** The user's latest words, if the question now on show was already up when they began; else null. */
+    /** Whether the user's latest words were heard while the question on show was up, but leave it open. */
+    leavesQuestionOpen: (): boolean => latest?.isForLater === true && latest.question === openQuestion(),
+
+    /**
+     * The user's latest words, if the question now on show was already up when they began and they are meant for it; else
+     * null.
+     */
     replyToQuestion: (): string | null =>
-      latest?.question && latest.question === openQuestion() ? latest.words : null,
+      latest?.question && latest.question === openQuestion() && !latest.isForLater ? latest.words : null,
   }
 }

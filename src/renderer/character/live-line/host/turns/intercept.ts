@@ -36,8 +36,8 @@ export interface TurnSources {
 
 interface InterceptDeps extends TurnSources {
   slot: Pick<LineSlot, 'liveSession'>
-  controller: Pick<GuideController, 'task' | 'offers' | 'startExplain'>
-  heard: Pick<HeardTurns, 'replyToQuestion'>
+  controller: Pick<GuideController, 'task' | 'offers' | 'questions' | 'startExplain'>
+  heard: Pick<HeardTurns, 'replyToQuestion' | 'leavesQuestionOpen'>
   writeCard: HostDeps['writeCard']
   pointingMarkPending(): Promise<string | null>
   /** Nothing that the current task says is to be spoken. */
@@ -123,6 +123,10 @@ export function createIntercept(deps: InterceptDeps) {
       const isCurrent = () => own === epoch && session === slot.liveSession()
       const words = latestUserLine(ask) || ask
       if (!session || intake.refuseSecret(ask, 'voice')) return true
+      if (heard.leavesQuestionOpen()) {
+        controller.questions.askAgain()
+        return true
+      }
       const answers = heard.replyToQuestion() !== null
       if (answers && (await deps.writeCard.takeReply(words))) return true
       if (answers && controller.task.getState().question) {
