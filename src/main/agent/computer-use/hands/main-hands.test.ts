@@ -300,6 +300,8 @@ describe('aiming', () => {
     ['the one of a form that was just filled in', [comment, press('Send')], [9, 0]],
     ['one that deletes, in such a form', [comment, press('Cancel booking')], [9]],
     ["none for the browser's own field", [{ ...comment, label: 'Address' }, press('Send')], [10]],
+    ['none for a search', [{ ...comment, label: 'Search bills' }, press('Pay')], [11]],
+    ['none above the text', [{ ...comment, text: 'A second draft' }, press('Send')], [9]],
     ['one after the form was sent', [comment, press('Post'), press('Approve')], [9, 8]],
   ])('of two equal buttons of a page, presses %s', async (_, steps, pressed) => {
     const { run, screen } = handsOnFakeScreen([[sequence(...steps)], [FINISH]])
@@ -308,7 +310,8 @@ describe('aiming', () => {
     const { label } = steps.at(-1)!
     const twins = [0, 1].map((index) => inPage(index, 'button', label))
     const others = [inPage(8, 'button', 'Post'), inPage(9, 'textfield', 'Comment')]
-    const elements = [...twins, ...others, row(10, 'textfield', 'Address')]
+    const below = { ...inPage(11, 'textfield', 'Search bills'), value: 'A second draft' }
+    const elements = [...twins, ...others, row(10, 'textfield', 'Address'), below]
     screen.capture = { frontApp: 'Browser', elements }
     await run()
     expect(screen.inputs.map(({ index }) => index)).toEqual(pressed)

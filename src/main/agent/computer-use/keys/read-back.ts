@@ -41,8 +41,8 @@ export function isOtherField(field: FocusedField, element: AimedField): boolean 
   const isNamed = containsText(field.label, label) || containsText(label, field.label)
   const roles = [field.role, field.subrole].map((role = '') => axRole(role))
   const isOfKind = roles.includes(axRole(tag)) || (roles.includes('AXSearchField') && /search/i.test(tag))
-  const isOther = isAddressBarOf(field, element) || (!isNamed && !isOfKind)
-  return !!field.editable && !!field.label && !!label && isOther
+  const isOther = !!field.label && !!label && !isNamed && !isOfKind
+  return !!field.editable && (isAddressBarOf(field, element) || isOther)
 }
 
 /** Editors may change blanks and line breaks when they lose the focus to a question. */
@@ -82,8 +82,9 @@ const lettersOf = (text: string) =>
 /** Apps change case and punctuation as one types, so only a navigation field must hold the text exactly. */
 export function fieldHolds(value: string | undefined, text: string, navigation: boolean): boolean | null {
   if (value === undefined) return null
-  if (navigation ? value.includes(text) : lettersOf(text) && lettersOf(value).includes(lettersOf(text)))
-    return true
+  const comparable = navigation ? oneLine : lettersOf
+  const wanted = comparable(text)
+  if (wanted && comparable(value).includes(wanted)) return true
   if (!navigation && !lettersOf(text)) {
     // The app may have replaced an emoji or a sign, so only an empty field shows that it did not arrive.
     if (withoutBlanks(value).includes(withoutBlanks(text))) return true

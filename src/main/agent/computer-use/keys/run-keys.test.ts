@@ -609,6 +609,7 @@ test.each([
     }
     const field = { role: 'AXTextField', label: 'Address', value: focused, editable: true }
     expect(isOtherField(field, element)).toBe(isOther)
+    expect(isOtherField(field, { ...element, label: '' })).toBe(isOther)
     expect(isOtherField(field, { ...element, target: {} })).toBe(false)
   },
 )
@@ -951,6 +952,7 @@ test('writes the trace of a run that stops at a failed expectation', async () =>
 test.each([
   ['Hello world', 'hello, World!', false, true],
   ['Hello world', 'hello, World!', true, false],
+  ['Dear Eve,\n\n\nAda', 'Dear Eve,\nAda', true, true],
   ['x'.repeat(5000), 'hello', true, null],
   ['ok 👍', '👍', false, true],
   ['', '👍', false, false],
@@ -1048,16 +1050,19 @@ test.each<[string, KeysRunOptions['effect'], string[], string[], boolean]>([
 )
 
 const FILLED = { role: 'AXTextArea', label: 'Comment', value: 'Fine' }
+const SENDS = [{ press: { label_has: 'Send' } }]
 const postThen = (label_has: string) => [{ press: { label_has: 'Post' } }, { press: { label_has } }]
 
 test.each<[string, FocusedField, KeysAction[], string | undefined]>([
-  ['after a text', FILLED, [{ press: { label_has: 'Send' } }], undefined],
-  ['after a box', { role: 'AXCheckBox', label: 'I agree' }, [{ press: { label_has: 'Send' } }], undefined],
-  ['after an empty field', { ...FILLED, value: '' }, [{ press: { label_has: 'Send' } }], 'several_elements'],
+  ['after a text', FILLED, SENDS, undefined],
+  ['after a box', { role: 'AXCheckBox', label: 'I agree' }, SENDS, undefined],
+  ['after an empty field', { ...FILLED, value: '' }, SENDS, 'several_elements'],
+  ['after a search', { ...FILLED, label: 'Search invoices' }, SENDS, 'several_elements'],
+  ['above the text', { ...FILLED, value: 'A second draft' }, SENDS, 'several_elements'],
   [
     "after the browser's own field",
     { role: 'AXTextField', label: 'Adresse', value: 'stays.example/bookings' },
-    [{ press: { label_has: 'Send' } }],
+    SENDS,
     'several_elements',
   ],
   ['that deletes', FILLED, [{ press: { label_has: 'Delete' } }], 'several_elements'],
@@ -1072,7 +1077,9 @@ test.each<[string, FocusedField, KeysAction[], string | undefined]>([
   const { run, deps, screen } = setUp({ effect: 'change' })
   screen.field = field
   const twins = ['Send', 'Delete', 'Approve'].flatMap((label) => [label, label])
-  deps.elements = async () => ['Post', ...twins].map((label, id) => inPage('button', label, id))
+  const rows = ['Post', ...twins].map((label, id) => inPage('button', label, id))
+  const below = { ...inPage('textarea', 'Comment', 9), value: 'A second draft' }
+  Object.assign(deps, { elements: async () => [...rows, below] })
   expect((await run(actions)).stopped?.reason).toBe(reason)
 })
 
@@ -1095,6 +1102,7 @@ test.each([
 })
 
 const TOWN = { role: 'AXTextField', label: 'Town', value: 'Whitby', editable: true }
+const LETTER = 'Dear Tomas, I have been thinking about the house by the sea.'
 
 test.each<[string, Partial<FocusedField>, KeysAction[], Partial<KeysRunOptions>, string | undefined]>([
   ['a new value', {}, [{ type: 'Scarborough' }], {}, 'cmd+a'],
@@ -1102,6 +1110,8 @@ test.each<[string, Partial<FocusedField>, KeysAction[], Partial<KeysRunOptions>,
   ['an addition', {}, [{ type: ', Yorkshire' }], {}, 'cmd+right'],
   ['a text after a key', {}, [{ key: 'end' }, { type: 'Scarborough' }], {}, undefined],
   ['a text for a longer field', { role: 'AXTextArea' }, [{ type: 'Scarborough' }], {}, undefined],
+  ['an addition to a letter', { value: LETTER }, [{ type: '\n\nAda' }], {}, 'cmd+down'],
+  ['a new search', { subrole: 'AXSearchField' }, [{ type: 'Mara' }], { recipient: 'Mara' }, 'cmd+a'],
   ['a message', {}, [{ type: 'Scarborough' }], { chat: true }, 'cmd+right'],
   ['a text for another field', { label: 'Street' }, [{ type: 'Scarborough' }], {}, undefined],
 ])(
@@ -1114,8 +1124,6 @@ test.each<[string, Partial<FocusedField>, KeysAction[], Partial<KeysRunOptions>,
     expect(inputs.find((input) => input.startsWith('cmd+'))).toBe(key)
   },
 )
-
-const LETTER = 'Dear Tomas, I have been thinking about the house by the sea.'
 
 test.each<[string, string, string, string | undefined, boolean]>([
   ['a letter', LETTER, 'Kind regards, Ada', undefined, false],
@@ -1143,12 +1151,13 @@ test.each<[string, string, string, string | undefined, boolean]>([
   },
 )
 
-test('replaces the number in a field of a page', async () => {
-  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+test('replaces the number in a field of a page, and asks nothing', async () => {
+  const { run, deps, screen, inputs, confirm } = setUp({ effect: 'money' })
   screen.field = { role: 'AXIncrementor', label: 'Lamps', value: '1', editable: true }
   Object.assign(deps, { elements: async () => [inPage('stepper', 'Lamps', 1)] })
   await run([{ focus: { label_has: 'Lamps' } }, { type: '3' }])
   expect(inputs).toContain('cmd+a')
+  expect(confirm).not.toHaveBeenCalled()
 })
 
 test('keeps what a pressed button has put into a field', async () => {
@@ -1197,6 +1206,21 @@ test.each<[string, KeysAction[], Partial<FocusedField>, Partial<KeysRunOptions>,
     )
   },
 )
+
+test('selects no letter in a field of a page that was only half read', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  deps.lossOf = () => 'look first'
+  Object.assign(deps, { elements: async () => [inPage('combobox', 'Text', 1)] })
+  const replace = [{ focus: { label_has: 'Text' } }, { key: 'cmd+a' }, { type: 'Short' }]
+  for (const [value, reason] of [
+    [LETTER, 'unread_text'],
+    ['Whitby', undefined],
+  ] as const) {
+    screen.field = { role: 'AXComboBox', label: 'Text', value, editable: true }
+    expect((await run(replace)).stopped?.reason).toBe(reason)
+  }
+  expect(inputs).toEqual(['press Text', 'press Text', 'cmd+a', 'type Short'])
+})
 
 test('replaces a text that Jarn itself has typed', async () => {
   const { run, screen, inputs, deps } = setUp({ effect: 'change' })

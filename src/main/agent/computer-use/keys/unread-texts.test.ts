@@ -30,6 +30,7 @@ test.each<[string, string, string[], string | undefined]>([
     undefined,
   ],
   ['a note that was read in two parts', LONG, [LONG.slice(0, 1000), LONG.slice(900)], undefined],
+  ['a note whose two parts do not overlap', LONG, [LONG.slice(0, 1000), LONG.slice(1000)], undefined],
   [
     'a note of which the helper gives only a part, which was read',
     LONG.repeat(9).slice(0, 20_000),

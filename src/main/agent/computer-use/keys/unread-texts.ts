@@ -64,8 +64,9 @@ export function createUnreadTexts() {
       const texts = outflow.texts().map(({ text }) => text)
       const isRead = (part: string) => texts.some((text) => holdsPart(text, part))
       if (!hiddenParts(value).every(isRead)) return HIDDEN
-      const read = texts.map(lettersOf)
-      const hasPart = (part: string) => read.some((letters) => letters.includes(part))
+      // Two readings that follow each other may be two parts of this text.
+      const read = lettersOf(texts.join(' '))
+      const hasPart = (part: string) => read.includes(part)
       // The text was read without its passwords, also without one that the user has said.
       const versions = [value, maskScreenSecrets(value)].map(partsOf)
       // What is behind the limit is in no reading.

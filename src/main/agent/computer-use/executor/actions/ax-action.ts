@@ -9,7 +9,7 @@ import { submitReachesField } from '../../../../desktop/accessibility/typing-ver
 import { compareTarget } from '../../../../desktop/perception/elements/compare-target.ts'
 import { inspectPoint, type PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
 import { recipientOf } from '../../../../safety/gate/facts/destination.ts'
-import { CONTINUES, holdsLine, mayReplace } from '../../keys/replaces-line.ts'
+import { CONTINUES, endKeyOf, holdsLine, mayReplace } from '../../keys/replaces-line.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { isOwnHit, layoutShifted, NO_CAPTURE, OWN_WINDOW, TARGET_MOVED } from './aim.ts'
@@ -117,9 +117,9 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
       const holdsText = holdsLine(row, field)
       const isAddition = CONTINUES.test(text)
       const recipient = recipientOf(desktop.loopGate().current()?.destination)
-      if (holdsText && !isAddition && !mayReplace(field!.value!, text, recipient)) return HOLDS_TEXT
+      if (holdsText && !isAddition && !mayReplace(field!, text, recipient)) return HOLDS_TEXT
       // The focus alone can leave the caret before the text.
-      const first = holdsText ? (isAddition ? 'cmd+right' : 'cmd+a') : undefined
+      const first = holdsText ? (isAddition ? endKeyOf(field!) : 'cmd+a') : undefined
       return (await act.recheck()) ?? keys.type(act, text, first)
     }
     if (request.action !== 'press') return NOT_A_FIELD

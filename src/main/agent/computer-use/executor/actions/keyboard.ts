@@ -100,7 +100,11 @@ export function createKeyboardActions(
 
   return {
     /** `first` is pressed right before: the text takes the place of what the field holds, or goes to its end. */
-    async type(act: Act, given: string, first?: 'cmd+a' | 'cmd+right'): Promise<ExecActionResult> {
+    async type(
+      act: Act,
+      given: string,
+      first?: 'cmd+a' | 'cmd+right' | 'cmd+down',
+    ): Promise<ExecActionResult> {
       if (!given) return { ok: false, error: 'empty' }
       const { front } = act
       const held = await checks.terminalRefusal('type', given, { front })

@@ -1,6 +1,7 @@
 /** The acts of a sequence that send pointer or keyboard input. */
 
 import { plainCombo } from '../../../../../shared/desktop/keys.ts'
+import { searches } from '../../../../../shared/safety/press/press-effect.ts'
 import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../../shared/util/json.ts'
 import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
@@ -11,6 +12,7 @@ import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
+import { comesAfterField } from '../../keys/ops/like-control.ts'
 import { isSameField, readBack } from '../../keys/read-back.ts'
 import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
 import { endConsent, noteOutcome, performWithConsent } from '../consent.ts'
@@ -146,10 +148,11 @@ export async function click(sequence: Sequence, step: SequenceStep): Promise<Ste
   if ('code' in aim) return aim
   const { elements } = sequence.run.screen.current()
   const hold = aim.row && labelHold(pressedRow(elements, aim.row), elements)
-  const { filledText, submittedText } = sequence
+  const { filledText = '', submittedText = '' } = sequence
   // A form that was just filled in has a button of its own.
-  const endsForm = hold?.danger !== 'destructive' && filledText !== submittedText
-  if (hold && !endsForm && mayMeanAnother(sequence.run, step, aim)) return SEVERAL
+  const endsForm = () => filledText !== submittedText && comesAfterField(aim.row!, filledText, elements)
+  const isGuarded = hold && (hold.danger === 'destructive' || !endsForm())
+  if (isGuarded && mayMeanAnother(sequence.run, step, aim)) return SEVERAL
   const verdict = await approve(sequence, step, aim)
   if (!verdict.ok) return verdict
   const clicked = await send(sequence, clickOn(verdict.aim ?? aim), verdict.approved)
@@ -191,9 +194,9 @@ export async function type(sequence: Sequence, step: SequenceStep): Promise<Step
   const field = aim?.row ? controlOfElement(aim.row) : await readFocus(sequence)
   if (fieldKind(field?.role, field?.subrole) !== 'search') {
     sequence.filledText = text
-    // No button of a page submits what stands in the browser's own field.
+    // No button of a page submits a search, or what stands in the browser's own field.
     const isInPage = aim?.row ? !!aim.row.target?.document : !isAddressLabel(field?.label)
-    if (!isInPage) sequence.submittedText = text
+    if (!isInPage || searches(field?.label ?? '')) sequence.submittedText = text
   }
   // A line break or a tab may have submitted the text or moved the focus.
   return /[\n\t]/.test(text)

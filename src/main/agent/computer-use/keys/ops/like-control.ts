@@ -1,6 +1,15 @@
 import { AX_TEXT_TAGS } from '../../../../../shared/desktop/guide-element.ts'
+import { oneLine } from '../../../../../shared/util/one-line.ts'
 import type { KeysRun } from '../run.ts'
 import type { KeysElement } from '../selectors.ts'
+
+/** Whether the control comes after the field with this text, as the button of its form does. True if no field has it. */
+export function comesAfterField(control: KeysElement, text: string, rows: readonly KeysElement[]): boolean {
+  const line = oneLine(text)
+  // The rows hold only the start of a long text.
+  const field = rows.findIndex(({ value }) => value && line.startsWith(oneLine(value)))
+  return field < rows.indexOf(control)
+}
 
 /** Whether a page's dialog lies over the control: then it also covers what stands at the top of the page. */
 async function isBehindDialog({ deps }: KeysRun, control: KeysElement, rows: readonly KeysElement[]) {

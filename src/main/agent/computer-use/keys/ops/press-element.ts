@@ -1,5 +1,6 @@
 import { isCalled } from '../../../../../shared/desktop/label-match.ts'
 import { maskScreenSecrets } from '../../../../../shared/redaction/scrub/screen.ts'
+import { searches } from '../../../../../shared/safety/press/press-effect.ts'
 import { presentFields } from '../../../../../shared/util/present.ts'
 import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { BUTTON_ROLE_RE, labelHold } from '../../../../safety/gate/acts/label-hold.ts'
@@ -23,7 +24,7 @@ import {
 } from '../read-back.ts'
 import { halted, inputHalt, type KeysRun, type OpOutcome, send } from '../run.ts'
 import { containsText, isField, type KeysElement, pickElement, tagsOfOthers } from '../selectors.ts'
-import { hasLikeControl } from './like-control.ts'
+import { comesAfterField, hasLikeControl } from './like-control.ts'
 import { messageShown, readView, toggleChange, viewChange } from './watch-effect.ts'
 
 const ELEMENT_WAIT_MS = 1500
@@ -114,16 +115,22 @@ function pressOf({ element, rows }: FoundElement) {
   const pressed = pressedRow(rows, element)
   const control = controlOfElement(pressed)
   const hold = labelHold(pressed, rows)
+  const isNumberField = element.tag === 'stepper' && !!element.target?.document
   // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gate.
-  const isSafe = !!control?.in_field || (NAV_ROLES.has(roleOf(control)) && !hold)
+  const isSafe = !!control?.in_field || isNumberField || (NAV_ROLES.has(roleOf(control)) && !hold)
   return { pressed, control, hold, isSafe }
 }
 
-/** Whether the focus shows that a form of the page was just filled in. Many forms end with a box such as "I agree". */
-function isInForm(field: FocusedField | null, element: KeysElement): boolean {
+/**
+ * Whether the focus shows that the form which the element ends was just filled in. Many forms end with a box such as
+ * "I agree". A search is no form.
+ */
+function endsForm({ element, rows }: FoundElement, field: FocusedField | null): boolean {
   const control = ofFocus(field)
   if (roleOf(control) === 'axcheckbox') return true
-  return control?.in_field === 'text' && !!control.value?.trim() && !isAddressBarOf(field!, element)
+  const { in_field, label = '', value = '' } = control ?? {}
+  const isFilled = in_field === 'text' && value.trim() !== '' && !searches(label)
+  return isFilled && !isAddressBarOf(field!, element) && comesAfterField(element, value, rows)
 }
 
 /** Stops a press that can't be undone where the page has another control of the same name. */
@@ -136,7 +143,7 @@ async function severalHalt(
   const { hold, isSafe } = pressOf(found)
   const deletes = run.options.effect === 'delete' || hold?.danger === 'destructive'
   // The button of a form is meant although another form has a like one.
-  const isGuarded = deletes || (hold && (run.hasSubmitted || !isInForm(field, element)))
+  const isGuarded = deletes || (hold && (run.hasSubmitted || !endsForm(found, field)))
   return !isSafe && isGuarded && (await hasLikeControl(run, element, rows))
     ? halted('several_elements', severalOf(nameOf(element)))
     : undefined

@@ -11,6 +11,7 @@ import { isSendChord } from '../../../../safety/gate/facts/send-chords.ts'
 import type { GateControl } from '../../../../safety/gate/facts/vocabulary.ts'
 import { type GatedInput, passGate } from '../gated-input.ts'
 import { type FocusedField, fieldId } from '../read-back.ts'
+import { holdsLetter } from '../replaces-line.ts'
 import {
   halted,
   inputHalt,
@@ -78,11 +79,10 @@ async function gatedKey(
 }
 
 /** Why the text in the field may not be replaced. Checked before it is selected, or the user's next key would delete it. */
-function lossHalt(
-  { deps, options, pin, ...run }: KeysRun,
-  { role, value = '' }: FocusedField,
-): OpOutcome | undefined {
-  const isSafe = options.effect === 'delete' || run.inTerminal || role !== 'AXTextArea'
+function lossHalt({ deps, options, pin, ...run }: KeysRun, field: FocusedField): OpOutcome | undefined {
+  const { role, value = '' } = field
+  const isLong = role === 'AXTextArea' || (!!run.aimedAt && holdsLetter(run.aimedAt, field))
+  const isSafe = options.effect === 'delete' || run.inTerminal || !isLong
   if (!run.overwrites || isSafe || deps.refusedDrafts.isLastTyped(pin.name, value)) return undefined
   const loss = deps.lossOf(value)
   return loss ? halted('unread_text', loss) : undefined

@@ -4,7 +4,7 @@ import { typedPart, typeInPieces } from '../../executor/actions/type-in-pieces.t
 import type { Halt } from '../deps.ts'
 import { passGate } from '../gated-input.ts'
 import { describeFocused, type FocusedField, fieldId, isSameText, POLL_MS, readBack } from '../read-back.ts'
-import { CONTINUES, holdsLine, mayReplace } from '../replaces-line.ts'
+import { CONTINUES, endKeyOf, holdsLine, mayReplace } from '../replaces-line.ts'
 import {
   DONE,
   halted,
@@ -23,7 +23,7 @@ const NEW_PAGE_WAIT_MS = 1500
 
 const HOLDS_TEXT = halted(
   'unread_text',
-  'this field already holds a text; nothing was typed. Say what becomes of it: after `focus`, press "cmd+a" to replace it, or "cmd+down" to add at its end',
+  'this field already holds a text, so nothing was typed into it. Say what becomes of that text: after `focus`, press "cmd+a" to replace it, or "cmd+down" to add at its end',
 )
 
 /** Halts when the page or document that a chord should have opened does not come. */
@@ -98,7 +98,7 @@ export async function write(run: KeysRun, given: string, pastes: boolean): Promi
   const isInLine = !!aimedAt && isNamedLike(field, aimedAt) && holdsLine(aimedAt, field)
   // The box of a chat may hold the user's own message.
   const isNewValue = isInLine && !options.chat && !isAddition
-  const mayLose = isNewValue && !mayReplace(value, text, options.recipient)
+  const mayLose = isNewValue && !mayReplace(field!, text, options.recipient)
   // Before the gate, which may ask the user about the text.
   if (mayLose && !refusedDrafts.isRefused(pin.name, value)) return HOLDS_TEXT
   const act = { act: 'type', control: ofFocus(field), content: { text } } as const
@@ -108,7 +108,7 @@ export async function write(run: KeysRun, given: string, pastes: boolean): Promi
   const replaces = value !== '' && !isAddition && (refusedDrafts.take(pin.name, value) || isNewValue)
   if (replaces || isInLine) {
     // A click on the field can leave the caret within its text.
-    const placed = await send(run, () => input.key(replaces ? 'cmd+a' : 'cmd+right'))
+    const placed = await send(run, () => input.key(replaces ? 'cmd+a' : endKeyOf(field!)))
     if (placed.halt) return placed
   }
   // A typed line break would send the text, and a typed tab would move on to an unchecked field.
