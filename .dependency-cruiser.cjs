@@ -125,6 +125,12 @@ module.exports = {
       { path: '^src/', pathNot: '^src/shared/' },
     ),
     rule(
+      'document-worker-is-separate',
+      'In an installer, the worker that reads documents can load only its own file and packages: hand it the value, or do the work in the main process.',
+      product('^src/main/documents/worker/'),
+      { path: '^(src|service)/', pathNot: '^src/main/documents/worker/' },
+    ),
+    rule(
       'helper-is-separate',
       'The native helper is a program of its own: it may import only itself and src/shared.',
       product('^src/helper/'),

@@ -54,10 +54,15 @@ export default defineConfig({
       minify: 'oxc',
       outDir: `${outFolder}/main`,
       rollupOptions: {
-        output: { minify: { compress: true, mangle: false } },
+        output: {
+          minify: { compress: true, mangle: false },
+          // In an installer it lies outside the archive, where a package.json of the user can decide what ".js" means.
+          entryFileNames: ({ name }) => (name === 'document-worker' ? '[name].mjs' : '[name].js'),
+        },
         input: {
           electron: 'src/main/electron.ts',
           chromium: 'src/main/chromium.ts',
+          'document-worker': 'src/main/documents/worker/start.ts',
           'node-script-host': 'src/main/tasks/script-host/host/node-script-host.ts',
           'utility-port': 'src/platform/chromium/utility-port.ts',
           service: 'service/packaged.ts',

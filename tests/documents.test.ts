@@ -184,6 +184,28 @@ it('attaches photos, a Word document, a workbook and a text without spaces, and 
   expect(second!.text).toMatch(/notice period is nine weeks.*Sum \| {2}\| 13:30/s)
 })
 
+it('tells the planner the comments on a letter, which a copy of the letter leaves out, and that another needs a password', async () => {
+  copyFileSync(join(SAMPLES, 'commented-letter.docx'), inHome('Documents/letter.docx'))
+  copyFileSync(join(SAMPLES, 'locked-letter.docx'), inHome('Documents/will.docx'))
+  const said = 'What does Ben say about my letter? Make a copy without it'
+  const turns = await ask(
+    said,
+    planOf({ id: 'letter', action: 'read', target: '~/Documents/letter.docx', effect: 'read' }),
+    planOf({ id: 'copy', action: 'write', target: '~/Documents/letter.txt', text: '{{out:letter}}' }),
+  )
+  expect(turns[1]!.text).toContain(String.raw`Ben Okafor on \"forty pounds\": It was forty-five.`)
+  expect(stepsOf(said)).toMatchObject([{}, { state: 'verified' }])
+  expect(readFileSync(inHome('Documents/letter.txt'), 'utf8')).toBe(
+    'Dear Ada,\nthe repair cost forty pounds in all.\nYours, Ben\n',
+  )
+  const [, told] = await ask(
+    'What does my will say?',
+    planOf({ action: 'read', target: '~/Documents/will.docx', effect: 'read' }),
+    answerWith('It needs a password.'),
+  )
+  expect(told!.text).toContain('~/Documents/will.docx: it needs a password')
+})
+
 it('renames five screenshots by what they show in four turns, and shows the planner each with its id', async () => {
   const colours = ['red', 'green', 'blue', 'white', 'black']
   for (const [at, background] of colours.entries())

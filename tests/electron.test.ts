@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -10,6 +18,8 @@ import { packForTests } from '../scripts/installer/packed.testing.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 import { SETTINGS_STORE } from '../src/main/storage/install.ts'
 import { plistString } from '../src/platform/info-plist.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { answerWith } from './asks.testing.ts'
 import { soon } from './soon.testing.ts'
 import { tempFolder } from './temp-folder.testing.ts'
 
@@ -18,6 +28,7 @@ const packFolder = mkdtempSync(join(tmpdir(), 'jarn-packed-'))
 let packed: Awaited<ReturnType<typeof packForTests>>
 let model: Awaited<ReturnType<typeof startScriptedModel>>
 
+const LEASE = join(projectRoot, 'src/main/documents/samples/lease.docx')
 const FIELD = '.notch-view:not(.notch-view-exit) :is([aria-label="Ask Jarn"], [aria-label="Ask a follow-up"])'
 
 /** Whether the island shows its text field, has finished appearing and has the keyboard. */
@@ -27,6 +38,8 @@ beforeAll(async () => {
   if (!process.env.JARN_OUT) build(out)
   model = await startScriptedModel()
   packed = await packForTests(out, packFolder)
+  // As "npm init" leaves one in the home folder, above an installed application.
+  writeFileSync(join(packFolder, 'package.json'), '{ "type": "commonjs" }')
 })
 afterAll(async () => {
   await model.close()
@@ -36,7 +49,7 @@ afterAll(async () => {
 it('packs what the main process and the service import, and what macOS asks of an application', () => {
   const main = join(packed.application, 'out/main')
   const code = readdirSync(main, { recursive: true, encoding: 'utf8' })
-    .filter((file) => file.endsWith('.js'))
+    .filter((file) => /\.m?js$/.test(file))
     .map((file) => readFileSync(join(main, file), 'utf8'))
     .join('\n')
   const { dependencies, jarnAppId } = JSON.parse(
@@ -109,11 +122,7 @@ it.each(['darwin', 'win32'] as const)(
         .catch(() => false),
     ).toBe(true)
     await soon(() => jarn.onPage('island.html', 'evaluate', TAKES_TEXT).catch(String)).toBe(true)
-    for (const [ask, answer] of [
-      ['what is 17 times 23?', '391'],
-      // From the model, which only the settings of the package's own service name.
-      ['recall my locker', 'I remember nothing about that.'],
-    ] as const) {
+    async function askFor(ask: string, answer: string) {
       await jarn.onPage('island.html', 'fill', FIELD, ask)
       await soon(async () => {
         // The island gives an ask back until the character's page has loaded, and ignores an empty one.
@@ -121,6 +130,25 @@ it.each(['darwin', 'win32'] as const)(
         return textOf('island.html')
       }).toContain(answer)
     }
+    await askFor('what is 17 times 23?', '391')
+    // From the model, which only the settings of the package's own service name.
+    await askFor('recall my locker', 'I remember nothing about that.')
+    mkdirSync(join(folder, 'Documents'), { recursive: true })
+    copyFileSync(LEASE, join(folder, 'Documents/lease.docx'))
+    const read = wireStep({ id: 's0', tool: 'files', action: 'read', target: '~/Documents/lease.docx' })
+    model.queue(
+      {
+        json: wirePlan({
+          interpretation: emptyInterpretation('answer', 'answer'),
+          steps: [read],
+          next: 'continue',
+        }),
+      },
+      answerWith('Nine weeks.'),
+    )
+    await askFor('how much notice does my lease need?', 'Nine weeks.')
+    expect(model.requests('plan').at(-1)!.text).toContain('The notice period is nine weeks.')
+    model.reset()
     // Nobody reads the reports at the package's own service.
     const report = `jarn.submitDiagReport({ note: 'It was slow.' })`
     expect(await jarn.onPage('island.html', 'evaluate', report)).toMatchObject({ ok: true, saved: true })

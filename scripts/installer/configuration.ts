@@ -67,7 +67,8 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
     asarUnpack: [
       'resources/**',
       '**/node_modules/{@img,@lydell,@napi-rs,@vscode}/**',
-      // What workers load (src/main/documents/in-worker.ts).
+      // The worker that reads documents, and the packages that it loads (src/main/documents/in-worker.ts).
+      '**/document-worker.mjs',
       '**/node_modules/{heic-decode,libheif-js,read-excel-file,fflate,mammoth}/**',
     ],
     // Every native package brings finished binaries.

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { extractAll } from '@electron/asar'
 import { getCurrentFuseWire } from '@electron/fuses'
@@ -47,6 +47,7 @@ export async function packForTests(build: string, folder: string) {
   const bundle = join(folder, 'dist/mac-arm64/Jarn.app')
   const application = join(folder, 'resources/app.asar')
   extractAll(join(bundle, 'Contents/Resources/app.asar'), application)
+  symlinkSync(join(bundle, 'Contents/Resources/app.asar.unpacked'), `${application}.unpacked`)
   return {
     /** The folder with what the archive holds. */
     application,

@@ -1,25 +1,27 @@
 import { once } from 'node:events'
-import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
+import type { Readers } from './worker/start.ts'
 
 const TIMEOUT_MS = 60_000
-/** The packages that a worker loads are unpacked beside the archive. */
-const HERE = fileURLToPath(import.meta.url).replace(/app\.asar(?=[\\/])/, 'app.asar.unpacked')
 
-type Work<Result> = (load: NodeJS.Require, bytes: Uint8Array) => Promise<Result>
-
-async function answer(work: Work<unknown>): Promise<void> {
-  const { parentPort, workerData } = process.getBuiltinModule('node:worker_threads')
-  const load = process.getBuiltinModule('node:module').createRequire(workerData.here)
-  parentPort!.postMessage(await work(load, workerData.bytes))
-}
+/** In an installer, the built file lies beside the archive, as the packages that it loads do. */
+const WORKER = new URL(
+  import.meta.url.endsWith('.ts')
+    ? import.meta.url.replace(/[^/]*$/, 'worker/start.ts')
+    : import.meta.url
+        .replace(/app\.asar(?=\/)/, 'app.asar.unpacked')
+        .replace(/(?:chunks\/)?[^/]*$/, 'document-worker.mjs'),
+)
 
 /**
- * Runs a function that would block the main thread for seconds. It runs from its source text, so it can use nothing else
- * of its module. Rejects when the function rejects or takes too long.
+ * Reads a file in a thread of its own, as this takes seconds. Rejects when the reader does, and when it takes too long.
  */
-export async function inWorker<Result>(work: Work<Result>, bytes: Uint8Array): Promise<Result> {
-  const worker = new Worker(`(${answer})(${work})`, { eval: true, workerData: { here: HERE, bytes } })
+export async function inWorker<Name extends keyof Readers>(
+  reader: Name,
+  bytes: Uint8Array,
+): Promise<Awaited<ReturnType<Readers[Name]>>> {
+  // Options that Node was started with, such as "-e", would keep the worker from starting.
+  const worker = new Worker(WORKER, { workerData: { reader, bytes }, execArgv: [] })
   try {
     const [result] = await once(worker, 'message', { signal: AbortSignal.timeout(TIMEOUT_MS) })
     return result

@@ -22,18 +22,9 @@ export const isPicture = (head: Buffer): boolean =>
   isHeic(head) ||
   /^(?:\x89PNG|\xff\xd8\xff|GIF8|RIFF.{4}WEBP|II\*\0|MM\0\*)/s.test(head.toString('latin1', 0, 12))
 
-interface Pixels {
-  data: Uint8Array
-  width: number
-  height: number
-}
-
 /** Sharp can't decode HEIC. The pixels are already turned upright. */
 async function decodedHeic(bytes: Buffer) {
-  const { data, width, height } = await inWorker<Pixels>(
-    (load, buffer) => load('heic-decode')({ buffer }),
-    bytes,
-  )
+  const { data, width, height } = await inWorker('iphonePhoto', bytes)
   return { data, raw: { width, height, channels: 4 as const } }
 }
 

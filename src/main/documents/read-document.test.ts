@@ -1,6 +1,7 @@
 import { open, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import ExcelJS from 'exceljs'
+import { zipSync } from 'fflate'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../tests/temp-folder.testing.ts'
 import { type ReadRange, readDocument } from './read-document.ts'
@@ -67,10 +68,10 @@ it('goes on in a workbook at the line where it stopped', async () => {
   expect(rest).toMatchObject({ text: expect.stringMatching(/^2026-01-05.*Küche \| 12$/s), first: 3 })
 })
 
-async function written(bytes: Buffer) {
+async function written(bytes: Buffer, range?: Partial<ReadRange>) {
   const path = join(tempFolder(), 'file')
   await writeFile(path, bytes)
-  return read(path)
+  return read(path, range)
 }
 
 it('shows sums of whole days in a workbook as hours, and old dates as dates', async () => {
@@ -115,7 +116,10 @@ const NUMBERING = [
   level(0, 'bullet', '•') + level(1, 'bullet', 'o') + level(2, 'bullet', ' '),
   '</w:abstractNum><w:abstractNum w:abstractNumId="3"><w:numStyleLink w:val="Homework"/></w:abstractNum>',
   `<w:abstractNum w:abstractNumId="4">${level(0, 'bullet', '☑')}</w:abstractNum>`,
-  list(1, 0) + list(2, 0) + list(4, 1) + list(5, 2) + list(6, 3) + list(7, 4),
+  '<w:abstractNum w:abstractNumId="5">',
+  level(0, 'upperRoman', 'Article %1') + level(1, 'decimalZero', 'Section %1.%2', '<w:isLgl/>'),
+  '</w:abstractNum>',
+  list(1, 0) + list(2, 0) + list(4, 1) + list(5, 2) + list(6, 3) + list(7, 4) + list(8, 5),
   list(3, 0, '<w:lvlOverride w:ilvl="0"><w:startOverride w:val="7"/></w:lvlOverride>'),
   '</w:numbering>',
 ].join('')
@@ -171,6 +175,16 @@ it.each([
     '1. x\na) x\nb) x\n(i) x\n2. x\na) x',
   ],
   [
+    'a level that is skipped, which counts as begun',
+    [0, 0, 2, 1, 0, 1].map((at) => listed(1, at, 'x')).join(''),
+    '1. x\n2. x\n(i) x\nb) x\n3. x\na) x',
+  ],
+  [
+    'Roman numbers that become digits in a section, beside digits with a zero',
+    listed(8, 0, 'a') + listed(8, 1, 'b'),
+    'Article I a\nSection 1.01 b',
+  ],
+  [
     'the numbers of styles',
     ['Clause', 'Part', 'Part', 'Plain', 'Clause', 'Part'].map((name) => styled(name, name)).join(''),
     '§ I Clause\n1.1 Part\n1.2 Part\nPlain\n§ II Clause\n2.1 Part',
@@ -202,6 +216,11 @@ it.each([
       `<w:r><mc:AlternateContent><mc:Choice Requires="wps">${textBox}</mc:Choice><mc:Fallback><w:pict><v:textbox>${textBox}</v:textbox></w:pict></mc:Fallback></mc:AlternateContent></w:r>`,
     ) + listed(1, 0, 'after it'),
     '1. in a box\n2. after it',
+  ],
+  [
+    'columns',
+    paragraph('<w:r><w:t>Order 4711</w:t><w:ptab w:alignment="right"/><w:t>1</w:t></w:r>'),
+    'Order 4711 1',
   ],
   [
     'marks of direction, fields and furigana',
@@ -266,6 +285,15 @@ it.each([
   })
 })
 
+it('reads a Word document whose text quotes the tag of a header', async () => {
+  const relations = `<Relationships><Relationship Id="a" Type="/image" Target="a.png"/></Relationships>`
+  const guide = wordDocument(paragraph('Write &lt;w:headerReference r:id="a"/> there.'), [
+    ['word/_rels/document.xml.rels', relations],
+    ['word/a.png', 'PNG'],
+  ])
+  expect(await written(guide)).toMatchObject({ text: 'Write <w:headerReference r:id="a"/> there.' })
+})
+
 it.each([
   ['characters', paragraph('The parties agree.').repeat(20_000), /^The parties agree\./],
   [
@@ -277,6 +305,60 @@ it.each([
   const { text } = (await written(wordDocument(content))) as { text: string }
   expect(text).toMatch(start)
   expect(text).toMatch(/The document goes on, but only its first 200,000 characters could be read\.\)$/)
+})
+
+it('leaves out the parts of a Word document that would take more than 100 MB together', async () => {
+  const headers = ['One', 'Two', 'Three']
+  const targets = headers.map((id) => `<Relationship Id="${id}" Type="/header" Target="${id}.xml"/>`)
+  const parts = {
+    'word/document.xml': `<w:document ${NAMESPACES}><w:body>${paragraph('Dear Ada')}<w:sectPr>${headers.map((id) => `<w:headerReference r:id="${id}"/>`).join('')}</w:sectPr></w:body></w:document>`,
+    'word/_rels/document.xml.rels': `<Relationships>${targets.join('')}</Relationships>`,
+    ...Object.fromEntries(
+      headers.map((id) => [
+        `word/${id}.xml`,
+        `<w:hdr ${NAMESPACES}>${paragraph(id)}${' '.repeat(45_000_000)}</w:hdr>`,
+      ]),
+    ),
+  }
+  const files = Object.entries(parts).map(([path, xml]) => [path, Buffer.from(xml)] as const)
+  expect(await written(Buffer.from(zipSync(Object.fromEntries(files), { level: 1 })))).toMatchObject({
+    text: 'One\nTwo\nDear Ada',
+  })
+})
+
+it('returns the comments on a Word document and the names of its editors with the beginning of its text', async () => {
+  const about = (id: number, content: string) =>
+    `<w:commentRangeStart w:id="${id}"/>${content}<w:commentRangeEnd w:id="${id}"/>`
+  const comment = (id: number, author: string, text: string) =>
+    `<w:comment w:id="${id}" w:author="${author}"><w:p w14:paraId="P${id}">${run(text)}</w:p></w:comment>`
+  const deleted = `<w:del w:author="Ada Lind"><w:r><w:delText>fifty</w:delText></w:r></w:del>`
+  const inserted = `<w:ins w:author="Ada Lind">${run('forty')}</w:ins>`
+  const speech = wordDocument(
+    paragraph(run('It cost ') + about(1, about(2, deleted + inserted + run(' pounds')))) +
+      listed(1, 0, about(3, run('Thank you'))) +
+      listed(1, 0, run('Good night')),
+    [
+      [
+        'word/comments.xml',
+        `<w:comments ${NAMESPACES}>${comment(1, 'Ben Okafor', 'Forty-five?')}${comment(2, 'Ada Lind', 'No.')}${comment(3, 'Ben Okafor', 'Whom?')}${comment(4, 'Ben Okafor', 'Too short.')}</w:comments>`,
+      ],
+      [
+        'word/commentsExtended.xml',
+        '<x:commentsEx xmlns:x="x"><x:commentEx x:paraId="P1" x:done="1"/><x:commentEx x:paraId="P2" x:paraIdParent="P1" x:done="0"/><x:commentEx x:paraId="P3" x:done="0"/></x:commentsEx>',
+      ],
+    ],
+  )
+  expect(await written(speech)).toMatchObject({
+    text: 'It cost forty pounds\n1. Thank you\n2. Good night',
+    comments: [
+      'Ben Okafor on "forty pounds" (resolved): Forty-five?',
+      'Ada Lind on "forty pounds" (resolved): No.',
+      'Ben Okafor on "Thank you": Whom?',
+      'Ben Okafor: Too short.',
+      'Changes that Ada Lind suggested are read as if they were accepted.',
+    ].join('\n'),
+  })
+  expect(await written(speech, { first: 2 })).not.toHaveProperty('comments')
 })
 
 it('reads the formats that a workbook defines under ids of Excel', async () => {
@@ -322,4 +404,10 @@ it.each([
   ['a Word document with open elements', async () => wordDocument('<w:p><w:pPr>'.repeat(100_000))],
 ])('finds no text in %s', async (_, bytes) => {
   expect(await written(await bytes())).toEqual({ kind: 'none', fault: 'binary' })
+})
+
+it('tells a Word document with a password from an old one', async () => {
+  const locked = await readFile(sample('locked-letter.docx'))
+  expect(await written(locked)).toEqual({ kind: 'none', fault: 'locked' })
+  expect(await written(locked.subarray(0, 512))).toEqual({ kind: 'none', fault: 'binary' })
 })

@@ -1,10 +1,10 @@
 import type { FileHandle } from 'node:fs/promises'
 import { cutCharsSafe } from '../../shared/util/cut-text.ts'
+import { inWorker } from './in-worker.ts'
 import { type PdfFault, readPdf } from './pdf/read-pdf.ts'
 import { isPicture, type Picture, shrunkPicture } from './picture.ts'
+import { readWord } from './read-word.ts'
 import { decoderOf, encodingOf, HEAD_BYTES } from './text/encoding.ts'
-import { readWord } from './word/read-word.ts'
-import { readWorkbook } from './workbook/read-workbook.ts'
 
 const WHOLE_MAX_BYTES = 50 * 1024 * 1024
 
@@ -16,6 +16,8 @@ export interface TextPart {
   first: number
   /** Where the rest of the file begins, when the text ends before it. */
   next?: number
+  /** Who says what about which words of the document. Only with its beginning. */
+  comments?: string
 }
 
 /** Why a file has no text. */
@@ -23,7 +25,7 @@ export type DocumentFault = PdfFault | 'binary' | 'too large'
 
 /** Each goes on after the file's name. */
 export const FAULT_LINES: Readonly<Record<DocumentFault, string>> = {
-  locked: 'the PDF needs a password',
+  locked: 'it needs a password',
   damaged: 'the PDF is damaged',
   pictures: 'the PDF holds only pictures of its pages: open it and look',
   binary: 'it is not a text file',
@@ -46,10 +48,17 @@ export const isPdf = (head: Buffer): boolean => head.subarray(0, 1024).includes(
 /** Word and Excel keep the parts of a file in a ZIP archive, below a folder of this name. Each name follows 30 bytes. */
 const OFFICE_PART = /^(?=PK).*?PK.{28}(word|xl)\//s
 
+const readWorkbook = async (bytes: Buffer) => ({ text: await inWorker('workbook', bytes), comments: '' })
+
 function officeReader(head: Buffer) {
   const [, folder] = OFFICE_PART.exec(head.toString('latin1')) ?? []
   return folder && (folder === 'word' ? readWord : readWorkbook)
 }
+
+/** Old Office files begin with it too. */
+const CONTAINER = Buffer.from('d0cf11e0a1b11ae1', 'hex')
+/** Names in a container take 64 bytes. This one has what a password protects. */
+const PROTECTED = Buffer.from('EncryptedPackage'.padEnd(32, '\0'), 'utf16le')
 
 async function bytesAt(file: FileHandle, length: number): Promise<Buffer> {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0)
@@ -95,8 +104,10 @@ export async function readDocument(file: FileHandle, range: ReadRange): Promise<
     if (size > WHOLE_MAX_BYTES) return { kind: 'none', fault: 'too large' }
     const bytes = await bytesAt(file, size)
     if (readOffice) {
-      const text = await readOffice(bytes).catch(() => null)
-      return text === null ? { kind: 'none', fault: 'binary' } : textFrom([text], range)
+      const office = await readOffice(bytes).catch(() => null)
+      if (!office) return { kind: 'none', fault: 'binary' }
+      const part = await textFrom([office.text], range)
+      return part.first === 1 && office.comments ? { ...part, comments: office.comments } : part
     }
     if (!isPdf(head)) {
       const picture = await shrunkPicture(bytes)
@@ -109,5 +120,9 @@ export async function readDocument(file: FileHandle, range: ReadRange): Promise<
       : { kind: 'text', ...pdf, unit: 'page', first }
   }
   const encoding = encodingOf(head, { isCut: size > head.length })
-  return encoding ? textFrom(decodedChunks(file, encoding), range) : { kind: 'none', fault: 'binary' }
+  if (encoding) return textFrom(decodedChunks(file, encoding), range)
+  const isLocked =
+    head.subarray(0, CONTAINER.length).equals(CONTAINER) &&
+    (await bytesAt(file, Math.min(size, WHOLE_MAX_BYTES))).includes(PROTECTED)
+  return { kind: 'none', fault: isLocked ? 'locked' : 'binary' }
 }

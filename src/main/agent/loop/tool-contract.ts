@@ -70,6 +70,8 @@ export interface DocumentPart {
   first: number
   /** Where the rest begins, when the text ends before the document does. */
   next?: number
+  /** Read with the beginning. No step that quotes the output writes them. */
+  comments?: string
 }
 
 /** The members that the loop reads. Tools add their own. */

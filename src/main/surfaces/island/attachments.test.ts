@@ -50,13 +50,16 @@ it('takes the text of a PDF and of other encodings, and refuses a document that 
     'rent.csv': sample('russian-rent.csv'),
     'lease.docx': sample('lease.docx'),
     'hours.xlsx': sample('hours.xlsx'),
+    'letter.docx': sample('commented-letter.docx'),
   })
-  const names = ['bill.pdf', 'rent.csv', 'lease.docx', 'hours.xlsx']
+  const names = ['bill.pdf', 'rent.csv', 'lease.docx', 'hours.xlsx', 'letter.docx']
   expect(await attachments.pickAndReadFiles()).toMatchObject(names.map((name) => ({ name })))
   expect(startIslandNotices(() => null).take(1)).toEqual([
     'Not attached, because too large or unreadable: report.docx',
   ])
-  expect(attachments.attachedFiles().text).toMatch(/合計 \| 6,800円.*Аренда.*nine weeks.*Küche \| 12/s)
+  expect(attachments.attachedFiles().text).toMatch(
+    /合計 \| 6,800円.*Аренда.*nine weeks.*Küche \| 12.*forty-five.*Dear Ada/s,
+  )
 })
 
 it('takes the photo of an iPhone and makes a picture over the limit smaller, also when there is no room for text', async () => {

@@ -5,6 +5,7 @@ import type { FilePicker, FileRequest } from '../../../platform/file-picker.ts'
 import type { PickedAttachment } from '../../../shared/island/records.ts'
 import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { commentsAbove } from '../../documents/comments.ts'
 import { readDocument } from '../../documents/read-document.ts'
 import { postIslandNotice } from '../island-notices.ts'
 
@@ -80,8 +81,9 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
       return { name, path, size, kind: 'image', content, textBytes: 0 }
     }
     if (document.kind === 'text' && room > 0) {
-      const shown = withinBytes(document.text, room)
-      const isCut = document.next !== undefined || shown.length < document.text.length
+      const text = commentsAbove(document.comments, room / 2) + document.text
+      const shown = withinBytes(text, room)
+      const isCut = document.next !== undefined || shown.length < text.length
       const content = isCut ? `${shown}\n${CUT_NOTE}` : shown
       return { name, path, size, kind: 'text', content, textBytes: Buffer.byteLength(shown) }
     }

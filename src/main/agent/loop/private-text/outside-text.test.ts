@@ -57,3 +57,21 @@ it.each<[boolean, string, Partial<LoopStep>, ToolReceipt]>([
   if (read) outflow.read(read)
   expect(outflow.hasReadOutside()).toBe(isOutside)
 })
+
+it('counts the comments on a document as read', () => {
+  const part = { unit: 'line', first: 1, comments: `Ben: ${ORDER}` } as const
+  const step: LoopStep = {
+    id: 's1',
+    tool: 'files',
+    action: 'read',
+    input: {},
+    effect: 'read',
+    after: [],
+    uses: [],
+    wait_for: [],
+    done_when: [],
+  }
+  expect(readByStep(step, { ok: true, out: 'Dear Ada', data: { part } })?.text).toBe(
+    `Dear Ada\nBen: ${ORDER}`,
+  )
+})

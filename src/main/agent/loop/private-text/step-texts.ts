@@ -47,7 +47,8 @@ export function readByStep(step: LoopStep, receipt: ToolReceipt): ReadText | und
   if (tool === 'service') return { text: out, from: serviceOf(step) || tool, isOwn }
   const from = data?.from || target || tool
   const isPrinted = tool === 'run' || tool === 'session' || isTerminalTarget(from, '')
-  return { text: out, from, kind: isPrinted ? 'printed' : 'private', isOwn }
+  const text = [out, data?.part?.comments].filter(Boolean).join('\n')
+  return { text, from, kind: isPrinted ? 'printed' : 'private', isOwn }
 }
 
 /** What a step may write into an app, a file or a service. The others name the addresses that they read. */

@@ -676,11 +676,13 @@ it('reads a document by the name in the title of its window, and says why one ha
     'Documents/broken.pdf': '%PDF-1.4',
     'Documents/bank.xls': 'Date\tAmount\n1 May\t-12.50',
     'Documents/budget.xlsx': 'PK\x03\x04\x14\0\x06\0',
+    'Documents/will.docx': readFileSync(join(samples, 'locked-letter.docx')),
   })
   expect((await run('read', 'council letter')).out).toContain('Name | Ada Lind')
   expect((await run('read', '~/Documents/broken.pdf')).out).toContain('the PDF is damaged')
   expect((await run('read', '~/Documents/bank.xls')).out).toContain('1 May\t-12.50')
   expect((await run('read', '~/Documents/budget.xlsx')).out).toContain('via session using Python')
+  expect((await run('read', '~/Documents/will.docx')).out).toBe('~/Documents/will.docx: it needs a password')
 })
 
 it('shows a picture, whatever its name says', async () => {

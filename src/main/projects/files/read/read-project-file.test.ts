@@ -120,13 +120,15 @@ it('describes other binary files', async () => {
   )
 })
 
-it('returns the text of a PDF in parts, and texts that are not UTF-8', async () => {
+it('returns the text of a PDF in parts, comments before a text, and texts that are not UTF-8', async () => {
   const sample = (name: string) => readFileSync(join(import.meta.dirname, '../../../documents/samples', name))
   expect(await read('form.pdf', sample('filled-form.pdf'))).toContain('Name | Ada Lind')
   const part = String(await read('form.pdf', sample('filled-form.pdf'), { offset: 3, limit: 1 }))
   expect(part).toMatch(
     /^\[The text of form\.pdf: \d+ bytes, 6 lines\. Lines 3 to 3; 3 more lines follow\..*\nName \| Ada Lind/,
   )
+  const letter = await read('letter.docx', sample('commented-letter.docx'))
+  expect(letter).toMatch(/Ben Okafor on "forty pounds": It was forty-five\..*Dear Ada/s)
   expect(await read('a.pdf', '%PDF-1.4 \0')).toContain('the PDF is damaged')
   expect(await read('rent.csv', sample('russian-rent.csv'), { tail: 1 })).toContain('Зарплата')
   expect(await read('names.txt', sample('excel-unicode.txt'))).toContain('Müller\tKöln')

@@ -1,6 +1,7 @@
 import { constants, type Stats } from 'node:fs'
 import { lstat, open } from 'node:fs/promises'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import { commentsAbove } from '../../../documents/comments.ts'
 import { FAULT_LINES, isPdf, readDocument } from '../../../documents/read-document.ts'
 import { decoderOf, encodingOf, HEAD_BYTES } from '../../../documents/text/encoding.ts'
 import { BINARY_NAMES } from './binary-formats.ts'
@@ -135,8 +136,10 @@ export async function readProjectFile(
     if (encoding) return await shownText({ encoding, size, readAt }, display, range)
 
     const document = await readDocument(handle, { enough: DOCUMENT_CHARS_MAX })
-    if (document.kind === 'text')
-      return await shownText(sourceOf(document.text), `The text of ${display}`, range)
+    if (document.kind === 'text') {
+      const text = commentsAbove(document.comments, DOCUMENT_CHARS_MAX) + document.text
+      return await shownText(sourceOf(text), `The text of ${display}`, range)
+    }
     const description = describeBinary(display, head, size)
     if (document.kind === 'picture') {
       const data = document.data.toString('base64')

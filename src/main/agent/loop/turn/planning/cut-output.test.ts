@@ -17,3 +17,13 @@ it('says where a document goes on whose first part fits', () => {
   expect(cutOutput('a\nb', 1000, { unit: 'line', first: 1, next: 3 })).toContain('"from":3')
   expect(cutOutput('a\nb', 1000, { unit: 'line', first: 1 })).toBe('a\nb')
 })
+
+it.each([
+  ['short', lines, 'Ben: Louder.'],
+  ['long', 'Dear Ada', 'Ben: Louder. '.repeat(200)],
+])('shows %s comments before a text within the limit, and the text after them', (_name, out, comments) => {
+  const shown = cutOutput(out, 1000, { unit: 'line', first: 1, comments })
+  expect(shown.length).toBeLessThanOrEqual(1000)
+  expect(shown).toMatch(/^\[comments, which are not part of the text\]\nBen: Louder\..*\n\[text\]\n/s)
+  expect(shown).toContain(out.slice(0, 300))
+})

@@ -1,11 +1,12 @@
 import { cutCharsSafe, cutWithNote } from '../../../../../shared/util/cut-text.ts'
+import { commentsAbove } from '../../../../documents/comments.ts'
 import type { DocumentPart } from '../../tool-contract.ts'
 
 const NOTE_ROOM = 100
 const PAGE = /^\[page (\d+) of \d+\]$/gm
 
-/** An output within `max` characters. The note at the cut of a document says where to read on. */
-export function cutOutput(out: string, max: number, part?: DocumentPart): string {
+/** The note at the cut of a document says where to read on. */
+function cutText(out: string, max: number, part?: DocumentPart): string {
   if (!part || (out.length <= max && !part.next)) return cutWithNote(out, max)
   const kept = cutCharsSafe(out, max - NOTE_ROOM)
   const missing = out.length - kept.length
@@ -18,4 +19,10 @@ export function cutOutput(out: string, max: number, part?: DocumentPart): string
         : part.first + kept.split('\n').length - 1
   const more = part.next ? 'and more' : 'more'
   return `${kept}\n(cut: ${missing} ${more} characters; files read goes on with input {"from":${from}})`
+}
+
+/** An output within `max` characters. The comments on a document take at most half of them. */
+export function cutOutput(out: string, max: number, part?: DocumentPart): string {
+  const comments = commentsAbove(part?.comments, Math.floor(max / 2))
+  return comments + cutText(out, max - comments.length, part)
 }

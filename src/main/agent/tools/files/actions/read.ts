@@ -54,7 +54,8 @@ async function contentOf({ home }: Workspace, { path, real }: Place, first: numb
     const scan = content.fault === 'pictures' ? await drawPages(await file.readFile(), first) : null
     if (scan) return { kind: 'scan', ...scan }
     // Banks export text under the names of Office files, so only the content tells.
-    const guidance = officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
+    const isLocked = content.fault === 'locked'
+    const guidance = isLocked ? null : officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
     throw new Refusal('not_text', guidance ?? `${home.tilde(path)}: ${FAULT_LINES[content.fault]}`)
   } finally {
     await file.close()
@@ -108,6 +109,7 @@ export async function read(files: Workspace, { ask_id, step }: ToolRunContext): 
     const part = { unit: 'page' as const, first: from, ...(next <= pageCount && { next }) }
     return { ok: true, out: pages.join('\n'), data: { path, part } }
   }
-  const { unit, first, next } = content
-  return { ok: true, out: shownText(files, place, content), data: { path, part: { unit, first, next } } }
+  const { unit, first, next, comments } = content
+  const part = { unit, first, next, comments }
+  return { ok: true, out: shownText(files, place, content), data: { path, part } }
 }
