@@ -14,7 +14,7 @@ import { serveSite } from './apps/sites.ts'
 import { createAttendants } from './chromium/attendants.ts'
 import type { DevTools } from './chromium/devtools.ts'
 import { createFrames, type Frames } from './chromium/frames.ts'
-import { createInput, type Input } from './chromium/input.ts'
+import { createInput, type Input, type InputUse, type Who } from './chromium/input.ts'
 import { screenSize } from './chromium/launch.ts'
 import { createPictures, type Pictures } from './chromium/pictures.ts'
 import { connectScreenPage, type ScreenPage } from './chromium/screen-page.ts'
@@ -134,20 +134,21 @@ export async function startMac(deps: MacDeps) {
   const input = createInput({
     devtools,
     screen: screen.session,
-    acted(who, pointer, isMove) {
+    acted(who, pointer, use) {
       pointed(pointer)
-      // A real Mac counts what programs send, too.
-      const at = Date.now()
-      if (isMove) state.change({ lastInputAt: at })
-      else if (who === 'person') personPressed(at, pointer)
-      else state.change({ lastInputAt: at, lastPressAt: at })
+      noteInput(who, Date.now(), pointer, use)
     },
     used: (_who, use) => helper.pointerUsed(use),
   })
 
-  function personPressed(at: number, pointer: Point | null) {
-    const lastInputKind = pointer ? 'pointer' : 'key'
-    state.change({ lastInputAt: at, lastPressAt: at, personActedAt: at, lastInputKind })
+  function noteInput(who: Who, at: number, pointer: Point | null, use: InputUse) {
+    state.change({
+      // A real Mac counts what programs send, too.
+      lastInputAt: at,
+      ...(use === 'press' && { lastPressAt: at }),
+      ...(who === 'person' &&
+        use !== 'move' && { personActedAt: at, lastInputKind: pointer ? 'pointer' : 'key' }),
+    })
   }
 
   function pointed(pointer: Point | null) {
@@ -206,8 +207,8 @@ export async function startMac(deps: MacDeps) {
       if (pointer)
         pointedOwner = session === screen.session ? 'screen' : (frames.at(session)?.number ?? 'site')
       if (input.caused(at)) return
-      if (pointer && !news.use) state.change({ lastInputAt: Math.round(at) })
-      else personPressed(Math.round(at), pointer)
+      const use = news.use === 'scroll' ? 'scroll' : pointer && !news.use ? 'move' : 'press'
+      noteInput('person', Math.round(at), pointer, use)
       pointed(pointer && { x: pointer.x - origin.x, y: pointer.y - origin.y })
       if (news.use) void helper.pointerUsed({ kind: news.use, ...state.facts().pointer })
     }

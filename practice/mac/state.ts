@@ -15,9 +15,9 @@ export type MacFacts = MacState &
   Omit<ShownState, keyof MacState> & {
     /** The name of the app in front. */
     frontApp: string
-    /** When the person or Jarn last used a key, a button or the wheel, in milliseconds since 1970. */
+    /** When the person or Jarn last pressed a key or a button, in milliseconds since 1970. */
     lastPressAt: number
-    /** When the person last did so. Moves of the pointer don't count. */
+    /** When the person last used a key, a button or the wheel. */
     personActedAt: number
     /** The device with which they did it. */
     lastInputKind: 'pointer' | 'key'

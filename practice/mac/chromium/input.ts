@@ -6,6 +6,7 @@ import type { DevTools } from './devtools.ts'
 
 /** Only "person" counts as user activity. */
 export type Who = 'person' | 'jarn'
+export type InputUse = 'press' | 'scroll' | 'move'
 export type Button = 'left' | 'right' | 'middle'
 /** The keys that are held while something else is done. */
 export type Modifiers = Omit<Chord, 'code'>
@@ -29,8 +30,8 @@ export interface InputDeps {
   devtools: DevTools
   /** The session of the screen's page. */
   screen: string
-  /** Called at every input, with the pointer's position, and whether it only moves the pointer. */
-  acted(who: Who, pointer: Point | null, isMove: boolean): void
+  /** Called at every input, with the pointer's position. A press is one of a key or a button. */
+  acted(who: Who, pointer: Point | null, use: InputUse): void
   /** Called for each scroll, and for each click while its button is still down. */
   used(who: Who, use: PointerUse): Promise<unknown>
 }
@@ -96,9 +97,14 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
   const send = (method: string, event: object) =>
     Promise.race([devtools.send(`Input.${method}`, { ...event }, screen), pageGone.promise])
 
-  async function act<T>(who: Who, pointer: Point | null, events: () => Promise<T>): Promise<T> {
+  async function act<T>(
+    who: Who,
+    pointer: Point | null,
+    events: () => Promise<T>,
+    use: InputUse = 'press',
+  ): Promise<T> {
     pressing.push(who)
-    acted(who, pointer, false)
+    acted(who, pointer, use)
     try {
       return await events()
     } finally {
@@ -155,7 +161,7 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
       pressing.includes(who) || (who === lastPress?.who && Date.now() - lastPress.endedAt < REPORT_MS),
     async movePointer(who, to) {
       moves++
-      acted(who, to, true)
+      acted(who, to, 'move')
       try {
         await move(to)
       } finally {
@@ -176,18 +182,23 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
         for (let click = 1; click <= count; click++) {
           if (click > 1 && who === 'person') await sleep(NEXT_CLICK_MS)
           // On a busy machine the press and the release are far apart, and either can bring an app forward.
-          acted(who, at, false)
+          acted(who, at, 'press')
           await pressAt(at, button, click, bitsOf(held))
           await used(who, { kind: 'click', x: at.x, y: at.y })
-          acted(who, at, false)
+          acted(who, at, 'press')
           await releaseAt(at, button, click, bitsOf(held))
         }
       }),
     scroll: (who, at, by, held = noModifiers) =>
-      act(who, at, async () => {
-        await mouse('mouseWheel', at, { deltaX: by.x, deltaY: by.y, modifiers: bitsOf(held) })
-        await used(who, { kind: 'scroll', x: at.x, y: at.y })
-      }),
+      act(
+        who,
+        at,
+        async () => {
+          await mouse('mouseWheel', at, { deltaX: by.x, deltaY: by.y, modifiers: bitsOf(held) })
+          await used(who, { kind: 'scroll', x: at.x, y: at.y })
+        },
+        'scroll',
+      ),
     typeText: (who, text) =>
       act(who, null, async () => {
         // Chromium takes the events in order. Waiting for each would cost a frame, and so most of the time.

@@ -165,12 +165,13 @@ it.each([
   ['keeps a draft for the next start when Jarn quits right before its ask begins', 100, 'false'],
   ['keeps no draft whose ask another one has taken up', 10_000, 'true'],
 ])('%s', (_, quitsAfter, isDelivered) => {
-  const { hooks, asks, delivered } = setUp()
-  hooks.onChange([draft('t')])
+  const { hooks, state, asks, delivered } = setUp()
+  hooks.onChange([draft('t'), draft('next')])
+  state.isAskRunning = true
   vi.advanceTimersByTime(quitsAfter)
   hooks.beforeQuit()
   vi.advanceTimersByTime(60_000)
-  expect([asks.length, delivered.at(-1)]).toEqual([1, isDelivered])
+  expect([asks.length, delivered.at(-1)]).toEqual([1, `${isDelivered},false`])
 })
 
 it('pastes a finished draft at once when the time since the last input is not known', () => {

@@ -132,7 +132,7 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
     beforeQuit(): void {
       isQuitting = true
       // An ask from longer ago has become part of another one, which may have pasted the draft.
-      if (handed && nextLook) deps.markDelivered(handed.id, false)
+      if (handed && Date.now() - handed.at < LOOK_AGAIN_MS) deps.markDelivered(handed.id, false)
     },
 
     /** Returns the draft that this ask is to paste, and only once: the user may give the same ask later. */

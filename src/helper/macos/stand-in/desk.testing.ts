@@ -463,8 +463,9 @@ export function createDesk(apps: StandInApp[]) {
     CGEventSourceKeyState: (_state: number, key: number) => state.held.includes(key),
     CGEventSourceCounterForEventType: (_state: number, type: number) =>
       type === 12 ? state.modifierChanges : state.presses,
-    // The pointer is moving.
-    CGEventSourceSecondsSinceLastEventType: (_state: number, type: number) => (type === 5 ? 0 : 10),
+    // The pointer is moving, and the wheel is turned.
+    CGEventSourceSecondsSinceLastEventType: (_state: number, type: number) =>
+      type === 5 || type === 22 ? 0 : 10,
     CGEventCreate: () => event({ at: state.pointer }),
     CGEventGetLocation: (ref: Ref) => (find(ref).content as EventContent).at,
     CGEventCreateKeyboardEvent: (_source: Ref, key: number, down: boolean) => event({ key, down }),

@@ -9,8 +9,8 @@ const TIMEOUT_MS = 1000
 const STILL_FOR_JARN_MS = 1000
 
 /**
- * Resolves to the milliseconds since the user or Jarn last used a key, a button or the wheel. The system's idle time counts
- * moves of the pointer, too. Undefined when the helper doesn't answer, and on Windows, which can't tell them apart.
+ * Resolves to the milliseconds since the user or Jarn last pressed a key or a button. The system's idle time counts the
+ * wheel and moves of the pointer, too. Undefined when the helper doesn't answer, and on Windows, which can't tell them apart.
  */
 export type PressIdle = () => Promise<number | undefined>
 

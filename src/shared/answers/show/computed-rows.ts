@@ -1,10 +1,10 @@
 import { formatInColumn, NEUTRAL_GROUP, type Notation } from './format-number.ts'
 import { evalExpr } from './formula.ts'
 
-/** One figure, which a sign and a unit may surround. */
-const FIGURE = /^\D{0,5}(\d(?:[\d.,'’\s]*\d)?)\D*$/
+/** One figure, which a sign and a unit may surround, and no date such as "14.01.". */
+const FIGURE = /^\D{0,5}(\d(?:[\d.,'’\s]*\d)?)(?!\.)\D*$/
 /** Such as "1.240,50 €", and no date. */
-const AMOUNT = /^[^\d=]*\d+(?:[.,'’\s]\d{3})*[.,]\d{1,2}\D*$/
+const AMOUNT = /^[^\d=]*\d+(?:[.,'’\s]\d{3})*[.,]\d{1,2}(?!\.)\D*$/
 /** Shows how thousands or fractions are separated, and is no date. */
 const SEPARATED = /^(?:\d{1,3}(?:[.,'’\s]\d{3})+(?:[.,]\d+)?|\d+[.,]\d+)$/
 const isFormula = (cell: string) => cell.startsWith('=')

@@ -233,7 +233,7 @@ export interface HelperCommands {
   // Apps and windows
   frontapp: Command<[], { ok: true } & HelperApp>
   /**
-   * The time since the user or Jarn last used a key, a button or the wheel; moves of the pointer don't count. On a
+   * The time since the user or Jarn last pressed a key or a button; the wheel and moves of the pointer don't count. On a
    * Mac, and without a permission.
    */
   lastinput: Command<[], { ok: true; idleMs: number }>

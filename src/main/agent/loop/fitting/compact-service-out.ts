@@ -1,7 +1,8 @@
-import { cutCharsSafe, cutWithNote, ellipsize } from '../../../../shared/util/cut-text.ts'
+import { cutWithNote, ellipsize } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
 
 const FIELD_MAX = 200
+const NAMES_MAX = 5
 const FENCED_BODY_MIN = 200
 const CORE_KEYS = [
   'id identifier key number title name subject summary state status priority assignee from start end date due location',
@@ -32,8 +33,11 @@ const isShown = (value: Scalar) => value !== undefined && value !== ''
 function scalarOf(value: unknown): Scalar {
   if (typeof value === 'number' || typeof value === 'boolean') return value
   if (typeof value === 'string') return ellipsize(value, FIELD_MAX)
-  if (Array.isArray(value))
-    return cutCharsSafe(value.slice(0, 5).map(scalarOf).filter(isShown).join(', '), FIELD_MAX) || undefined
+  if (Array.isArray(value)) {
+    const names = value.map(scalarOf).filter(isShown)
+    const shown = names.length > NAMES_MAX ? [...names.slice(0, NAMES_MAX), '…'] : names
+    return ellipsize(shown.join(', '), FIELD_MAX) || undefined
+  }
   const fields = asObject(value)
   if (!fields) return undefined
   // Some calendars write a time without its offset, and name the zone beside it.
@@ -46,6 +50,8 @@ function scalarOf(value: unknown): Scalar {
 }
 
 function slimItem(item: unknown, keys?: readonly string[]): unknown {
+  // A row of a table, whose columns have no other names than their places.
+  if (Array.isArray(item)) return item.map((cell) => scalarOf(cell) ?? '')
   const fields = asObject(item)
   if (!fields) return scalarOf(item)
   const kept = (keys ?? [...KEEP_KEYS, ...Object.keys(fields)]).filter((key) => !DROP_KEYS.test(key))
@@ -78,8 +84,26 @@ function extrasOf(value: unknown): JsonObject {
   return Object.fromEntries(extras)
 }
 
+/** Returns the largest number from `least` to `most` that fits. `least` is returned without a try. */
+function largestFitting(least: number, most: number, isFitting: (size: number) => boolean): number {
+  let [fits, highest] = [least, most]
+  while (fits < highest) {
+    const middle = Math.ceil((fits + highest) / 2)
+    if (isFitting(middle)) fits = middle
+    else highest = middle - 1
+  }
+  return fits
+}
+
 function compactJson(text: string, limit: number): string | undefined {
   const value = parseJson(text)
+  if (value === undefined) return undefined
+  const withTexts = (max: number) =>
+    JSON.stringify(value, (_key, each: unknown) => (typeof each === 'string' ? cutWithNote(each, max) : each))
+  // Where shorter texts are enough, as in a thread of long mails, everything else stays.
+  if (withTexts(FIELD_MAX).length <= limit)
+    return withTexts(largestFitting(FIELD_MAX, limit, (max) => withTexts(max).length <= limit))
+
   const list = mainList(value)
   if (list.length === 0) return undefined
   // A short list inside a long item, such as the recipients of a mail, is not the result.
@@ -102,16 +126,11 @@ function compactJson(text: string, limit: number): string | undefined {
     const whole = render(items)
     if (whole.length <= limit) return whole
   }
-  let [fits, most] = [0, list.length]
-  while (fits < most) {
-    const middle = Math.ceil((fits + most) / 2)
-    if (render(items.slice(0, middle)).length <= limit) fits = middle
-    else most = middle - 1
-  }
-  return render(items.slice(0, fits))
+  const renderFirst = (count: number) => render(items.slice(0, count))
+  return renderFirst(largestFitting(0, list.length, (count) => renderFirst(count).length <= limit))
 }
 
-/** Shortens a service's reply to the limit: a list by whole entries, and another text with a note at its end. */
+/** Shortens a service's reply to the limit: long texts in it with a note at their end, and a list by whole entries. */
 export function compactServiceOut(text: string, limit: number): string {
   if (text.length <= limit) return text
   const { open, body, close } = splitFence(text)

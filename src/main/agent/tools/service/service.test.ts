@@ -83,6 +83,32 @@ it('keeps a long text that stands beside a short list', () => {
   expect(compactServiceOut(reply, 500)).toContain('Dear Ada')
 })
 
+it('shortens the texts of a thread of long mails only as far as needed, and keeps all else', () => {
+  const mails = ['Tom', 'Ben'].map((sender) => ({
+    sender,
+    to: [{ email: 'ada@example.com' }],
+    body: 'See you. '.repeat(200),
+  }))
+  const out = compactServiceOut(JSON.stringify({ mails }), 2000)
+  expect(out.length).toBeGreaterThan(1900)
+  expect(JSON.parse(out).mails).toEqual(
+    mails.map((mail) => ({
+      ...mail,
+      body: expect.stringMatching(/^See you\. .+\n\(cut: \d+ more characters\)$/),
+    })),
+  )
+})
+
+it('keeps every column of a long table, and says that a record has more names', () => {
+  const cells = ['Bed', '', '890', '145', '2', 'Leeds', 'May']
+  const table = JSON.parse(compactServiceOut(JSON.stringify({ rows: Array(100).fill(cells) }), 1000))
+  expect([table.items[1], table.not_shown]).toEqual([cells, 100 - table.shown])
+  const events = Array(100).fill({ title: 'Tea', guests: [...'abcdef'] })
+  expect(JSON.parse(compactServiceOut(JSON.stringify({ events }), 5000)).items[1].guests).toBe(
+    'a, b, c, d, e, …',
+  )
+})
+
 it('shortens the longest list although another one has more text', () => {
   const reply = JSON.stringify({
     issues: Array.from({ length: 20 }, (_, id) => ({ id, title: 'Leak' })),
