@@ -48,7 +48,10 @@ export function createLiveOpener(
       world,
       isBlockedPath: blockedFolders.isBlockedPath,
       userFront,
-      pressIdle: perception.pressIdle,
+      async pressIdle() {
+        // Elsewhere than on a Mac, only the last input of any kind is known, which is no earlier than the last press.
+        return (await perception.pressIdle()) ?? Math.max(0, perception.userIdle().idleMs)
+      },
       sleep: pause,
     },
     footprints,
