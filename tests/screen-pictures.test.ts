@@ -117,6 +117,16 @@ it("lets the user's phone ask and watch, until it is removed or the user signs o
   expect(await onScreen(`document.querySelector('[data-app=Music]') !== null`)).toBe(true)
   expect(phone.last('screenshot')).toMatchObject({ caption: 'Your screen now' })
 
+  phone.send({ type: 'user.message', text: 'open Chat, then send nine in Chat' })
+  await soon(() => phone.last('question')).toBeDefined()
+  const asked = phone.last('question')!
+  phone.send({ type: 'user.answer', questionId: asked.id, text: 'who is Mara?' })
+  await soon(() => phone.last('question')?.id).not.toBe(asked.id)
+  phone.send({ type: 'user.answer', questionId: phone.last('question')!.id, text: 'yes' })
+  await soon(() => phone.last('run.end')).toMatchObject({ runId: asked.runId, status: 'done' })
+  const chat = await onScreen<string>(`document.querySelector('[data-app=Chat]').innerText`)
+  expect(chat.match(/^nine$/gm)).toHaveLength(1)
+
   phone.send({ type: 'live.start', display: 'auto' })
   await jarn.person.call('openApp', { name: 'Browser' })
   const hidden = centreOf(await place(PRIVATE))

@@ -9,7 +9,8 @@ import { createPhoneRuns } from './runs.ts'
 
 const { island } = IPC_DOMAIN
 
-test('follows an ask of the real character window through a question, a confirm card and a stop', async () => {
+/** A phone's runs in the real character window. */
+async function start() {
   const desk = createDesk()
   const lastAnswer = createLastAnswer()
   const page = await openWindow((main) =>
@@ -38,8 +39,11 @@ test('follows an ask of the real character window through a question, a confirm 
     stopAsk: page.stop,
     screenshot: async () => null,
   })
-  const last = (type: string) => events.findLast((event) => event.type === type)
+  return { page, runs, last: (type: string) => events.findLast((event) => event.type === type) }
+}
 
+test('follows an ask of the real character window through a question, a confirm card and a stop', async () => {
+  const { page, runs, last } = await start()
   await runs.startRun('message Ana')
   await page.wait(1000)
   await page.end({ status: 'needs_user', why: 'plan_ask', question: 'Which Ana?', options: ['Diaz', 'Roth'] })
@@ -66,4 +70,32 @@ test('follows an ask of the real character window through a question, a confirm 
   await page.end({ status: 'stopped' })
   await page.wait(3000)
   expect(last('run.end')).toMatchObject({ status: 'cancelled' })
+})
+
+test('follows an ask on which the phone asks back and which it changes, until it is approved', async () => {
+  const { page, runs, last } = await start()
+  const replies = async (words: string) => {
+    await runs.answer(last('question')?.id, words, undefined)
+    await page.wait(1000)
+  }
+  await runs.startRun('send nine to Mara')
+  await page.wait(1000)
+  page.showCard({ effect: 'send', question: 'Send nine?' })
+  await page.wait(1000)
+  const first = last('question')
+  await replies('who is Mara?')
+  page.answer('Mara is in Chat.')
+  await page.end({ mode: 'answer' })
+  await page.wait(1000)
+  expect(last('question')).toEqual({ ...first, id: expect.not.stringMatching(String(first?.id)) })
+
+  await replies('make it ten')
+  page.showCard({ effect: 'send', question: 'Send ten?' })
+  await page.wait(1000)
+  expect(last('question')).toMatchObject({ runId: first?.runId, text: 'Send ten?' })
+  await replies('Yes')
+  expect(page.verdicts()).toMatchObject([{ yes: true }])
+  await page.end({ done_basis: 'verified' })
+  await page.wait(3000)
+  expect(last('run.end')).toMatchObject({ runId: first?.runId, status: 'done' })
 })

@@ -234,6 +234,26 @@ test('follows an ask that starts again with what the phone added', async () => {
   expect(heard().at(-1)).toBe('run.end: done')
 })
 
+test.each([
+  ['during the ask that the phone has approved', 'Yes', 'superseded'],
+  ['right after it', 'Yes', 'done'],
+  ['during the answer to the phone', 'who is Mara?', 'superseded'],
+])('does not follow what the user asks at the computer %s', async (_when, reply, outcome) => {
+  const { runs, heard, last, begin, end, ask } = start()
+  await runs.startRun('send nine')
+  begin()
+  ask('Send it?', ['Yes', 'No'])
+  await wait(500)
+  await runs.answer(last('question').id, reply, undefined)
+  ask('')
+  if (reply !== 'Yes') begin()
+  await wait(500)
+  end(outcome)
+  begin()
+  await wait(3000)
+  expect(heard().at(-1)).toBe(`run.end: ${outcome === 'done' ? 'done' : 'cancelled'}`)
+})
+
 test('says that an ask still runs when it does not stop', async () => {
   const { runs, heard, begin } = start()
   await runs.startRun('write the report')

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { yesOrNo } from '../../../shared/replies/plain-reply.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { pause } from '../../../shared/util/pause.ts'
@@ -13,7 +14,7 @@ const POLL_MS = 500
 const TITLE_MAX = 60
 /** A text that starts no ask was answered in passing, for example by the voice line. */
 const POLLS_WITHOUT_ASK = 13
-/** An ask that an addition starts again does so at once. A later one is the user's at the computer. */
+/** An ask that the phone's words start again does so at once. A later one is the user's at the computer. */
 const RESTART_MS = 10_000
 const STOP_WAIT_MS = 10_000
 const QUESTION_WAITS = 4
@@ -35,8 +36,10 @@ interface Run {
   /** Undefined until the character window has begun it. */
   ask?: DeskAsk
   pollsWithoutAsk: number
-  /** When the phone last added something, with which the ask may start again. */
+  /** When the phone last added something, or replied more than a yes or no, with which the ask may start again. */
   nudgedAt: number
+  /** Such a reply may be answered in an ask of its own, after which the first one goes on. */
+  mayGoOn: boolean
   /** The ask has ended on a question. */
   isAwaiting: boolean
   /** What "user.answer" answers. */
@@ -166,6 +169,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
       handedOverAt: Date.now(),
       pollsWithoutAsk: 0,
       nudgedAt: Number.NEGATIVE_INFINITY,
+      mayGoOn: false,
       isAwaiting: false,
       action: '',
       line: '',
@@ -195,10 +199,13 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     const front = await deps.front()
     if (run !== mine || mine.isAwaiting) return
     mine.ask ??= desk.askSince(mine.handedOverAt)
+    const next = desk.latestAsk()
     if (mine.ask?.outcome === 'superseded') {
-      const next = desk.latestAsk()
       if (next && next.startedAt - mine.nudgedAt < RESTART_MS) mine.ask = next
       mine.nudgedAt = Number.NEGATIVE_INFINITY
+    } else if (mine.ask?.outcome === 'done' && mine.mayGoOn && desk.isBusy()) {
+      mine.ask = next
+      mine.mayGoOn = false
     }
     if (mine.ask?.outcome !== undefined) return followEnd(mine, mine.ask.outcome)
     if (mine.isCancelled && mine.ask) return stopAsk(mine)
@@ -292,6 +299,8 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     const handedOverAt = Date.now()
     if (!(isUp ? deps.submitReply(reply) : deps.submitAsk(reply))) return NOT_READY
     mine.question = undefined
+    mine.mayGoOn = !mine.isAwaiting && yesOrNo(reply, asked) === null
+    if (mine.mayGoOn) mine.nudgedAt = handedOverAt
     if (mine.isAwaiting) {
       Object.assign(mine, { ask: undefined, handedOverAt, pollsWithoutAsk: 0, isAwaiting: false })
       openStep(mine, 'Thinking')
