@@ -111,11 +111,14 @@ it('lets a person connect a service, turn its changes on and disconnect it', asy
   await soon(isTabOn).toBe('false')
 })
 
-it('offers to connect the service that an ask needs, and answers the ask after the sign-in', async () => {
+it('offers to connect the service that an ask needs, and answers the ask after another one has signed in', async () => {
   const { issues } = await tracker()
   await jarn.ask('How many open issues are in Linear?')
   await soon(jarn.island).toContain('Connect Linear')
-  await allowInBrowser(() => jarn.press('Connect Linear', 'island.html'))
+  await jarn.ask('connect')
+  const asksToAllow = `document.querySelector('[value=allow]') !== null`
+  await soon(() => jarn.inFrontTab(asksToAllow).catch(() => false)).toBe(true)
+  await jarn.ask('press Allow')
   await soon(jarn.island).toContain(`You have ${issues.length} open issues in Linear`)
   await soon(linear).toMatchObject({ readOnly: true, needsReauth: false, toolCount: 4 })
 })

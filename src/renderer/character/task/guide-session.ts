@@ -32,6 +32,11 @@ interface GuideSessionDeps {
 /** Returns the island to rest after a task, and then lets a queued question come up. */
 export class GuideSession {
   taskRest: TaskRestProbe | null = null
+  /**
+   * Gives the answer that the user was promised, such as that of an ask which waited for a sign-in. Returns false when it
+   * can't come now. It comes before all queued questions. Null when none is due.
+   */
+  promisedAnswer: (() => boolean) | null = null
   readonly #deps: GuideSessionDeps
   readonly #queuedQuestions = new Set<() => boolean>()
   #finishTimer: ReturnType<typeof setTimeout> | undefined
@@ -63,10 +68,13 @@ export class GuideSession {
     this.#after(lingerMs, end)
   }
 
-  /** Leaves a receipt up for `lingerMs`, and then ends the session once nothing holds the island. */
+  /**
+   * Leaves a receipt up for `lingerMs`, unless a promised answer is due, and then ends the session once nothing holds the
+   * island.
+   */
   restAfterLinger(lingerMs: number): void {
     const finishedAt = Date.now()
-    this.#after(lingerMs, () => this.restAfterTask(finishedAt))
+    this.#after(this.promisedAnswer ? 0 : lingerMs, () => this.restAfterTask(finishedAt))
   }
 
   restAfterTask(finishedAt: number, waitingSince = Date.now()): void {
@@ -90,6 +98,7 @@ export class GuideSession {
     this.clearFinishTimer()
     questions.drop()
     task.setState(IDLE)
+    if (this.promisedAnswer?.()) return
     island.islandUpdate({ ...NO_TASK, ...NO_ANSWER })
     const endGuide = () => withoutWaiting(() => jarn.endGuide())
     if (!explanations.holdSessionEndForExplanation(endGuide)) endGuide()

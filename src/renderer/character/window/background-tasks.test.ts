@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { CONNECTORS_IPC } from '../../../shared/ipc/connectors.ts'
 import { RESULT_CHECKS_IPC } from '../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
@@ -314,6 +315,25 @@ it('shows the end of a task, but not over an ask that runs', async () => {
     answerTitle: 'Fix the tests',
     backgroundResult: { id: 'fix' },
   })
+})
+
+it('asks only after the user has closed an answer that had waited for a sign-in', async () => {
+  const { ask, answer, change, end, main, wait, island: shown } = await setUp([{ id: 'fix' }])
+  const closes = async () => {
+    main.emit(island, 'guide:dismissed')
+    await wait()
+  }
+  await ask('who is Mara?')
+  await change({ status: 'waiting_for_input', question: 'Which port?' })
+  const line = 'I dropped the earlier Linear request.'
+  const park = { id: 'park-1', service: 'linear', name: 'Linear' }
+  main.emit(IPC_DOMAIN.connectors, CONNECTORS_IPC.resume, { ...park, ok: false, line })
+  answer('Mara is in Chat.')
+  await end({ mode: 'answer' })
+  await closes()
+  expect(shown().answer).toBe(line)
+  await closes()
+  expect(shown().answer).toBe('Which port?')
 })
 
 it('shows the result of a fixed command as it is written, not as it is said', async () => {

@@ -716,7 +716,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     jarn.onIslandDismissed(() => {
       noteClosed(shownId)
       shownId = undefined
-      askWhenFree()
+      if (!session.promisedAnswer?.()) askWhenFree()
     }),
     work.follow(sync),
     deps.intake.claims.register(

@@ -7,7 +7,7 @@ import { CONNECTORS_IPC } from '../../../../../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../../../../../shared/ipc/ipc.ts'
 import { openWindow } from '../../app.testing.ts'
 
-const { connectors } = IPC_DOMAIN
+const { connectors, island } = IPC_DOMAIN
 const ASK = 'Show my Linear issues'
 
 const view = (fields: Partial<ConnectorView> = {}): ConnectorView => ({
@@ -147,6 +147,37 @@ it('leaves the ask to the loop when the user did not connect the service that Ja
   expect(page.main.calls(connectors, CONNECTORS_IPC.dropParked)).toEqual([['park-1', 'cancel']])
   await page.ask(ASK)
   expect(page.requests()).toHaveLength(1)
+})
+
+it('goes on with the waiting ask after the receipt of another, or once an answer to another is closed', async () => {
+  const { page } = await setUp(view({ connection }), [
+    answered('You have 2 issues.'),
+    answered('You have 3.'),
+  ])
+  const signsIn = () =>
+    page.main.emit(connectors, CONNECTORS_IPC.resume, {
+      id: 'park-1',
+      service: 'linear',
+      name: 'Linear',
+      ok: true,
+      ask: ASK,
+      verb: 'read',
+    })
+  await page.ask('press Allow')
+  signsIn()
+  await page.end({ done_basis: 'verified' })
+  await page.wait(100)
+  expect(page.island().answer).toBe('You have 2 issues.')
+
+  await page.ask('who is Mara?')
+  signsIn()
+  page.answer('Mara is in Chat.')
+  await page.end({ mode: 'answer' })
+  await page.wait(60_000)
+  expect(page.island().answer).toBe('Mara is in Chat.')
+  page.main.emit(island, 'guide:dismissed')
+  await page.wait()
+  expect(page.island().answer).toBe('You have 3.')
 })
 
 it('tells the user why a waiting ask does not go on, after the task that runs now', async () => {

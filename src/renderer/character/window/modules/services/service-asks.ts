@@ -66,7 +66,6 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
   const offered = new Set<string>()
   let walk: ConnectorWalk | undefined
   let source = 'typed'
-  let waiting: { event: ConnectorResumeEvent; at: number } | undefined
 
   async function serviceOf(ask: string) {
     const local = readLocalAsk(ask, Date.now())
@@ -184,13 +183,16 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
     offers.set(undefined)
     task.stoppedReceipt = null
     if (event.ok) void controller.start(event.ask, { source })
-    else local.finish(event.line, event.line)
+    else {
+      local.finish(event.line, event.line)
+      // The user may just have closed the island.
+      island.islandShow()
+    }
   }
 
-  function goOnWhenFree(): boolean {
-    if (!waiting || task.getState().active) return false
-    const { event, at } = waiting
-    waiting = undefined
+  function goOnWhenFree(event: ConnectorResumeEvent, at: number): boolean {
+    if (task.getState().active) return false
+    session.promisedAnswer = null
     if (Date.now() - at > RESUME_MAX_WAIT_MS) return false
     goOn(event)
     return true
@@ -210,17 +212,17 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
     ),
     task.onBegin(() => accessOffers.clear()),
     connectors.onAccessGranted(({ source }) => accessOffers.granted(source)),
-    session.addQueuedQuestion(goOnWhenFree),
     connectors.onResume((event) => {
-      waiting = { event, at: Date.now() }
-      goOnWhenFree()
+      const at = Date.now()
+      session.promisedAnswer = () => goOnWhenFree(event, at)
+      session.promisedAnswer()
     }),
     controller.onAccountReset(() => {
       offers.set(undefined)
       accessOffers.clear()
       offered.clear()
       walk = undefined
-      waiting = undefined
+      session.promisedAnswer = null
     }),
   )
 }
