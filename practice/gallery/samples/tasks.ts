@@ -1,7 +1,9 @@
 import { sampleStep, sampleTask } from '../../../src/renderer/island/tasks/task.testing.ts'
+import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
 import type { BackgroundTask } from '../../../src/shared/tasks/task.ts'
 import type { Sample } from './sample.ts'
 
+const { background } = IPC_DOMAIN
 const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 const task = (fields: Partial<BackgroundTask>) =>
   sampleTask({ createdAt: ago(4), updatedAt: ago(0), goal: fields.title, ...fields })
@@ -183,4 +185,13 @@ export const TASKS: Record<string, Sample> = {
   'task conflict': { ...page(STATES.conflict!), diff: DIFF },
   'task web': page(STATES.web!),
   'task diff': { ...page(STATES.review!), diff: DIFF },
+  'task cleared': {
+    ...page(STATES.conflict!, 'article > div:last-child > button:last-of-type'),
+    diff: DIFF,
+    events: (main) =>
+      main.answer(background, 'jarn:backgroundTasks:dismiss', () => {
+        main.emit(background, 'jarn:backgroundTasks:update', [{ ...STATES.conflict!, dismissedAt: ago(0) }])
+        return true
+      }),
+  },
 }

@@ -208,10 +208,27 @@ function playLive(main: Main): void {
   })
 }
 
+function playEndedTimers(main: Main): void {
+  const now = Date.now()
+  const ended = ['stretch', undefined].map((label, index) => {
+    const dueAt = now - index * 420_000
+    return { id: String(index), label, durationMs: 60_000, createdAt: now, dueAt, tellingAt: dueAt }
+  })
+  const pomodoro = { active: false, phase: 'idle', workMin: 25, breakMin: 5, timer: null } as const
+  main.answer(background, DAILY_IPC.timerState, () => ({ timers: [], ended, pomodoro }))
+  main.emit(background, 'jarn:operations:update', {
+    operations: [],
+    outcomes: [],
+    available: 0,
+    delivered: 0,
+  })
+}
+
 const tool = (position: number) => `[aria-label="Quick tools"] [aria-expanded]:nth-of-type(${position})`
 
 export const TODAY: Record<string, Sample> = {
   'panel meeting and focus': { events: playLive },
+  'panel two ended timers': { events: playEndedTimers },
   'panel two meetings': { events: (main) => main.emit(background, DAILY_IPC.headsUpEvent, CLASHING) },
   'page today': openPage('today', playToday),
   'page today full': openPage('today', playFull),

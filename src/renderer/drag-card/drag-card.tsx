@@ -4,8 +4,8 @@ import { BareButton, IconButton } from '../ui/kit/controls/button.tsx'
 import styles from './drag-card.module.css'
 
 const COPY: Record<DragPermission, { title: string; sub: string }> = {
-  ax: { title: 'Drag Jarn into the list', sub: 'Then Jarn can click and type for you.' },
-  screen: { title: 'Drag Jarn into the list', sub: 'Then Jarn can see what you ask about.' },
+  ax: { title: 'Not in the list? Drag Jarn there', sub: 'Then Jarn can click and type for you.' },
+  screen: { title: 'Not in the list? Drag Jarn there', sub: 'Then Jarn can see what you ask about.' },
 }
 
 /** Offers Jarn as a file that the user drags into the list in System Settings. */

@@ -498,3 +498,28 @@ it('names the pages while the island has the pointer or the keyboard, and moves 
   await userEvent.keyboard('{ArrowRight}{ArrowDown}')
   expect(document.activeElement?.textContent).toBe('Connections')
 })
+
+it('moves nothing under the pointer when a line above the tabs goes by itself', async () => {
+  const taskReceipt = { askId: 'a', text: 'Opened Notes.', ok: true }
+  const main = await showIsland({ taskReceipt })
+  const today = page.getByRole('tab', { name: 'Today' })
+  const top = () => today.element().getBoundingClientRect().top
+  await page.getByText('Opened Notes.').hover()
+  await expect.element(today).toBeVisible()
+  const below = top()
+  main.update({ taskReceipt: null })
+  await soon(top).toBeLessThan(below)
+  const above = top()
+  main.update({ taskReceipt })
+  await soon(top).toBe(below)
+
+  await today.hover()
+  main.update({ taskReceipt: null })
+  await soon(() => page.getByText('Opened Notes.').query()).toBeNull()
+  expect(top()).toBe(below)
+  await today.click()
+  await page.getByRole('tab', { name: 'Profile' }).hover()
+  expect(top()).toBe(below)
+  main.emit(island, 'island:cursor', null)
+  await soon(top).toBe(above)
+})

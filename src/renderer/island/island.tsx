@@ -139,7 +139,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
                 {...common}
                 chips={panelChips}
                 view={view}
-                attended={pillHovered || view.inUse}
+                hovered={pillHovered}
                 pages={pages}
                 ask={ask}
                 work={work}

@@ -27,13 +27,14 @@ import { LIVE_TAB, PANEL_TABS } from './tabs.ts'
 import type { useAskDraft } from './use-ask-draft.ts'
 import { useConnectionsWindow } from './use-connections-window.ts'
 import { useSlabMeasures } from './use-slab-measures.ts'
+import { useSteadyHeight } from './use-steady-height.ts'
 
 const PAGE_SHARE_OF_SCREEN = 0.55
 
 interface PanelViewProps {
   view: ViewState
-  /** The pointer is on the island, or the caret in it. */
-  attended: boolean
+  /** The pointer is on the island. */
+  hovered: boolean
   pages: PanelPages
   ask: ReturnType<typeof useAskDraft>
   work: LiveWork
@@ -47,7 +48,7 @@ interface PanelViewProps {
 
 export function PanelView({
   view,
-  attended,
+  hovered,
   pages,
   ask,
   work: ownWork,
@@ -60,13 +61,15 @@ export function PanelView({
   const { tab, tour, safeArea } = view
   const { attachedFiles = [] } = view.mirror
   const slab = useRef<HTMLElement>(null)
+  const extras = useSteadyHeight(hovered)
   const connections = useConnectionsWindow()
   const work = useTourWork(ownWork)
   useSlabMeasures(slab, onSize)
 
   const signedOut = view.signedIn === false && !view.tourDemo
   const signingIn = signedOut && view.signInWanted
-  const tabsWanted = attended || view.expanded || tab !== null || tour !== null || connections.open
+  const tabsWanted =
+    hovered || view.inUse || view.expanded || tab !== null || tour !== null || connections.open
   const tabsShown = tabsWanted && !signedOut
   usePixelSnap(slab, '[data-tour] svg', [tabsShown])
   const pageHeight = safeArea.fit?.maxPageH ?? screen.height * PAGE_SHARE_OF_SCREEN
@@ -114,6 +117,7 @@ export function PanelView({
       className={classNames('notch-body--panel', styles.slab)}
       style={{ '--page-height': `${pageHeight}px`, maxHeight: safeArea.maxHeight } as CSSProperties}
       aria-label="Jarn"
+      onPointerOver={extras.onPointerOver}
     >
       {/* Above it, the camera may cover them. */}
       <TooltipGroup side="bottom">
@@ -122,7 +126,7 @@ export function PanelView({
         </StripRow>
       </TooltipGroup>
 
-      <div className={styles.extras}>
+      <div ref={extras.ref} className={styles.extras}>
         {attachedFiles.length > 0 && (
           <ul className={styles.files} aria-label="Attached files">
             {attachedFiles.map(({ id, name }) => (

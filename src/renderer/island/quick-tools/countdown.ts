@@ -15,12 +15,6 @@ export const formatRemainingClock = (remainingMs: number): string =>
 
 export const timerLabel = ({ label }: TimerEntry): string => label?.trim() || 'Timer'
 
-/** Names each label once, with the number of its timers. */
-export const namesOfTimers = (timers: readonly TimerEntry[]): string =>
-  [...Map.groupBy(timers, timerLabel)]
-    .map(([label, { length }]) => (length > 1 ? `${label} ×${length}` : label))
-    .join(', ')
-
 export function pomodoroPhaseLabel({ active, phase, workMin, breakMin }: PomodoroView): string {
   if (active && phase === 'work') return 'Focus'
   if (active && phase === 'break') return 'Break'

@@ -3,7 +3,7 @@ import type { ClipboardItem } from '../../../shared/daily/clipboard.ts'
 import type { TimerEntry } from '../../../shared/daily/timers/entry.ts'
 import type { PomodoroView } from '../../../shared/daily/timers/quick.ts'
 import { filterClipboardItems, formatClipboardAge } from './clipboard-items.ts'
-import { formatRemainingClock, namesOfTimers, pickActiveCountdown, pomodoroPhaseLabel } from './countdown.ts'
+import { formatRemainingClock, pickActiveCountdown, pomodoroPhaseLabel } from './countdown.ts'
 import { startWords } from './meeting-words.ts'
 
 const IDLE: PomodoroView = { active: false, phase: 'idle', workMin: 25, breakMin: 5, timer: null }
@@ -36,10 +36,6 @@ it('counts down the running focus session before any timer, and no timer that is
   })
   expect(pickActiveCountdown({ timers, pomodoro: IDLE }, 6000)?.label).toBe('Timer')
   expect(pickActiveCountdown({ timers, pomodoro: IDLE }, 9000)).toBeNull()
-})
-
-it('names timers that have no name of their own together', () => {
-  expect(namesOfTimers([timer(3), timer(2, 'Tea'), timer(1, ' ')])).toBe('Timer ×2, Tea')
 })
 
 it('filters the clipboard by tab and words, pinned entries first', () => {

@@ -6,7 +6,7 @@ import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import { isFurtherClick } from '../../ui/kit/controls/rest-of-press.ts'
 import text from '../controls/text.module.css'
 import { useRedrawAt } from '../tasks/use-redraw-at.ts'
-import { formatRemainingClock, namesOfTimers, pickActiveCountdown, timerLabel } from './countdown.ts'
+import { formatRemainingClock, pickActiveCountdown, timerLabel } from './countdown.ts'
 import styles from './quick-tools.module.css'
 import { useTimers } from './use-timers.ts'
 
@@ -18,13 +18,14 @@ function endOf({ dueAt }: TimerEntry): string {
   return due.toLocaleString('en-US', { ...day, hour: 'numeric', minute: '2-digit' })
 }
 
-/** Names the timers that have ended, the latest first. */
+/** Names the timers that have ended, the latest first. Of several, each has its own time. */
 function EndedTimers({ timers }: { timers: TimerEntry[] }) {
   const [closedIds, setClosedIds] = useState<string[]>([])
   const shown = timers.filter(({ id }) => !closedIds.includes(id))
-  const [latest] = shown
+  const [latest, ...others] = shown
   if (!latest) return null
-  const names = namesOfTimers(shown)
+  const names = shown.map(timerLabel).join(', ')
+  const each = shown.map((timer) => `${timerLabel(timer)} ${endOf(timer)}`)
 
   function close(): void {
     const ids = shown.map(({ id }) => id)
@@ -36,13 +37,10 @@ function EndedTimers({ timers }: { timers: TimerEntry[] }) {
   }
   return (
     <div className={styles.live}>
-      <span
-        className={text.oneLine}
-        title={shown.map((timer) => `${timerLabel(timer)}: ${endOf(timer)}`).join('\n')}
-      >
-        {names}
+      <span className={text.oneLine} title={each.join('\n')}>
+        {others.length > 0 ? `Ended: ${each.join(', ')}` : names}
       </span>
-      <span className={styles.clock}>Ended {endOf(latest)}</span>
+      {others.length === 0 && <span className={styles.clock}>Ended {endOf(latest)}</span>}
       <IconButton label={`Close ${names}`} onClick={close}>
         <XIcon />
       </IconButton>

@@ -163,15 +163,20 @@ it('says why a stop or a load did not work', async () => {
   await expect.element(page.getByText('This task is no longer available.')).toBeVisible()
 })
 
-it('says where a task is that was cleared', async () => {
-  const { main, update } = await openTask(WAITING)
+it('says where a task is that was cleared, and moves no other button for that', async () => {
+  const long = { ...WAITING, summary: 'A long report.\n\n'.repeat(80) }
+  const { main, update } = await openTask(long, () => CHANGES)
   main.answer(background, 'jarn:backgroundTasks:dismiss', () => {
     update({ dismissedAt: '2026-03-02T12:00:00.000Z' })
     return true
   })
+  await expect.element(button('Apply changes')).toBeEnabled()
+  const placeOfApply = () => button('Apply changes').element().getBoundingClientRect().toJSON()
+  const before = placeOfApply()
   await button('Clear').click()
   await expect.element(page.getByText('Cleared. It is still under “Jarn tasks”.')).toBeVisible()
   await soon(() => button('Clear').query()).toBeNull()
+  expect(placeOfApply()).toEqual(before)
   await button('Back to live projects').click()
   await expect.element(page.getByText('1 finished')).toBeVisible()
 })

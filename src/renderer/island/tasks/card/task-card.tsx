@@ -7,6 +7,7 @@ import {
   needsResultCheck,
 } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { classNames } from '../../../shared/class-names.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
 import { TaskDiff } from '../../results/task-diff.tsx'
@@ -77,7 +78,11 @@ function StopOrClear({ task }: { task: BackgroundTask }) {
     <>
       {!isFinished(task) && <Button onClick={stop}>Stop task</Button>}
       {canClear && isFinished(task) && <Button onClick={clear}>Clear</Button>}
-      <p role="status" className={text.note} data-tone={error ? 'danger' : undefined}>
+      <p
+        role="status"
+        className={classNames(text.note, isCleared && styles.beside)}
+        data-tone={error ? 'danger' : undefined}
+      >
         {error || (isCleared && 'Cleared. It is still under “Jarn tasks”.')}
       </p>
     </>
