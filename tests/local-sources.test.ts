@@ -390,11 +390,15 @@ it('plays a playlist without a question, and tells how long a way takes', async 
   )
 })
 
-it('finds a file, and neither finds nor shows it once its folder is blocked', async () => {
+it('finds a file and opens it, and neither finds nor shows it once its folder is blocked', async () => {
   const folder = join(jarn.home, 'Documents/Home')
   const reveal = () =>
     jarn.run('island.html', `jarn.revealFile(${JSON.stringify(join(folder, 'Home insurance.pdf'))})`)
   await answer('Find the insurance PDF', 'I found Home insurance.pdf in Home.')
+  await jarn.ask('open it')
+  await soon(() => jarn.onScreen(`document.querySelector('[data-app=Files]')?.innerText`)).toContain(
+    'policy HI',
+  )
   expect(await reveal()).toEqual({ ok: true })
   await jarn.run('island.html', `jarnPrivacy.blockFolder(${JSON.stringify(folder)})`)
   await answer('Find the insurance PDF', 'I found no PDF')

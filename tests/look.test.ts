@@ -239,7 +239,7 @@ it('shows the permission card while Screen Recording is revoked, and sees again 
   const { result } = await look('Can you still read the board?')
   expect(result.error).toBe('needs_permission')
   // The card waits behind the answer.
-  await soon(jarn.island).toContain('practice-script')
+  await soon(jarn.island).toContain('That needs a model')
   await jarn.press('Close', 'island.html')
   await soon(jarn.island).toContain('Jarn needs your permission')
   await jarn.press('Recheck', 'island.html')

@@ -67,7 +67,7 @@ it('listens to the user in the scenes, answers a question, and repairs the cell 
   await soon(heardHolds).toHaveLength(1)
 
   await askUntilHeard('can you read my mail')
-  await soon(stageText).toContain('I am practice-script')
+  await soon(stageText).toContain('That needs a model')
   await jarn.press('Continue', 'stage.html')
   await jarn.press('Work Sheets, email & decks Formula fixes, inbox triage, and weekly reports', 'stage.html')
   await jarn.press('Continue', 'stage.html')

@@ -4,21 +4,20 @@ import { inKnownForms } from './offered-asks.ts'
 export const SCRIPT_NAME = 'practice-script'
 
 const FORMS = [
-  { verb: 'open', shown: 'open X', pattern: /^open (?<what>.+)$/i },
-  { verb: 'press', shown: 'press X', pattern: /^press (?<what>.+?)(?: in (?<where>.+))?$/i },
-  { verb: 'type', shown: 'type X into Y', pattern: /^type (?<what>.+) into (?<where>.+)$/is },
-  { verb: 'send', shown: 'send X in Y', pattern: /^send (?<what>.+) in (?<where>.+)$/is },
-  { verb: 'read', shown: 'what does Y say', pattern: /^what does (?<where>.+) say$/i },
-  { verb: 'save', shown: 'note that X', pattern: /^note that (?<what>.+)$/is },
-  { verb: 'forget', shown: 'drop the note that X', pattern: /^drop the note that (?<what>.+)$/is },
-  { verb: 'recall', shown: 'recall X', pattern: /^recall (?<what>.+)$/i },
-  { verb: 'fix', shown: 'fix X in PROJECT', pattern: /^fix (?<what>.+) in (?<where>[\w-]+)$/i },
+  { verb: 'open', pattern: /^open (?<what>.+)$/i },
+  { verb: 'press', pattern: /^press (?<what>.+?)(?: in (?<where>.+))?$/i },
+  { verb: 'type', pattern: /^type (?<what>.+) into (?<where>.+)$/is },
+  { verb: 'send', pattern: /^send (?<what>.+) in (?<where>.+)$/is },
+  { verb: 'read', pattern: /^what does (?<where>.+) say$/i },
+  { verb: 'save', pattern: /^note that (?<what>.+)$/is },
+  { verb: 'forget', pattern: /^drop the note that (?<what>.+)$/is },
+  { verb: 'recall', pattern: /^recall (?<what>.+)$/i },
+  { verb: 'fix', pattern: /^fix (?<what>.+) in (?<where>[\w-]+)$/i },
   {
     verb: 'apply',
-    shown: 'apply the changes',
     pattern: /^apply the changes(?: (?:in|to) (?<where>[\w-]+))?$/i,
   },
-  { verb: 'undo', shown: 'undo that', pattern: /^undo that(?: in (?<where>[\w-]+))?$/i },
+  { verb: 'undo', pattern: /^undo that(?: in (?<where>[\w-]+))?$/i },
 ] as const
 
 export interface Clause {
@@ -29,7 +28,11 @@ export interface Clause {
   text: string
 }
 
-export const NOT_A_MODEL = `I am ${SCRIPT_NAME}, not a model, so I can't answer that. I know these forms, joined by "then": ${FORMS.map(({ shown }) => shown).join('; ')}. For a real model, put JARN_MODEL_KEY into service/.env.`
+/** For somebody who tries Jarn without a key. */
+export const WHAT_WORKS =
+  'You can say "open Notes, then type milk into Notes", "send hello in Chat", "find the insurance PDF", "what does the screen say?" or "fix the failing test in shop".'
+
+export const NEEDS_MODEL = `That needs a model. ${WHAT_WORKS}`
 
 const unquoted = (text = '') => text.trim().replace(/^["“](.*)["”]$/s, '$1')
 

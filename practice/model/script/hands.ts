@@ -4,7 +4,7 @@ import { asObject, parseJson } from '../../../src/shared/util/json.ts'
 import { oneLine } from '../../../src/shared/util/one-line.ts'
 import type { ModelReply, ToolCall } from '../replies.ts'
 import { askOf, flatten, type MessagesBody, textsOf, userBlocks } from '../request.ts'
-import { type Clause, NOT_A_MODEL, parseClauses } from './forms.ts'
+import { type Clause, NEEDS_MODEL, parseClauses } from './forms.ts'
 
 interface Control {
   index: number
@@ -74,7 +74,7 @@ function act({ verb, what, where }: Clause, body: MessagesBody): ToolCall {
       ? call('act_sequence', { steps: [{ op: 'ax_click', index: control.index }] })
       : giveUp(`I see no control called "${what}".`)
   }
-  if (verb !== 'type' && verb !== 'send') return giveUp(NOT_A_MODEL)
+  if (verb !== 'type' && verb !== 'send') return giveUp(NEEDS_MODEL)
 
   const fields = controls.filter(({ tag }) => FIELD_TAG.test(tag))
   // When the place is the app and not a field, its main field is the last one that is not for searching.
@@ -121,7 +121,7 @@ function callsMade({ messages }: MessagesBody): Made[] {
 function nextCall(body: MessagesBody): ToolCall {
   // The application appends the end state and the content to the task, on further lines.
   const clauses = parseClauses(askOf(body).split('\n')[0]!)
-  if (!clauses) return giveUp(NOT_A_MODEL)
+  if (!clauses) return giveUp(NEEDS_MODEL)
   const made = callsMade(body)
   const { name, failure } = made.at(-1) ?? {}
   const clause = clauses[made.filter((each) => each.name !== 'activate_app' && !each.failure).length]

@@ -11,13 +11,14 @@ import {
 import type { Situation } from '../../../src/shared/loop/situation.ts'
 import type { StepResult } from '../../../src/shared/loop/steps.ts'
 import { keywordsOf } from '../../../src/shared/memory/keywords.ts'
+import { capitalised } from '../../../src/shared/util/words.ts'
 import { askOf, type MessagesBody, sectionsOf } from '../request.ts'
-import { type Clause, NOT_A_MODEL, parseClauses } from './forms.ts'
+import { type Clause, NEEDS_MODEL, parseClauses, WHAT_WORKS } from './forms.ts'
 import { teachingPlan } from './guide.ts'
 import { howToAnswer } from './how-to.ts'
 import { offeredPlan } from './offered-asks.ts'
 import { answerOfService } from './service-asks.ts'
-import { targetOf } from './targets.ts'
+import { foundFile, targetOf } from './targets.ts'
 
 const QUOTE_MAX = 600
 
@@ -47,10 +48,16 @@ function describeScreen({ front }: Partial<Situation>, text: string): string {
   return `${app} is in front${window}. ${beginning}`
 }
 
+/** What a look tells a model beside the text, such as the links of a page. */
+const NOTES = /^(?:\(.*\)|\[[^\]]*\])$\n?/gm
+
 /** Answers an ask with the texts that were read for it. */
 export function answerFromScreen(body: MessagesBody, texts: string[]): string {
+  const read = texts.map((text) => text.replace(NOTES, ''))
   const isWholeScreen = parseClauses(askOf(body))?.every(({ where }) => where === 'the screen')
-  return isWholeScreen ? describeScreen(situationOf(body), texts.join('\n')) : quote(texts)
+  return isWholeScreen
+    ? describeScreen(situationOf(body), read.join('\n'))
+    : quote(read.map((text) => `\n${text}`.replace(FIRST_CONTROLS, '')))
 }
 
 function answerPlan(text: string, more: Partial<WireStep> = {}): WirePlan {
@@ -79,7 +86,7 @@ function stepOf({ verb, what, where, text }: Clause, id: string, situation: Part
   const target = targetOf(verb === 'open' ? what : where, situation)
   switch (verb) {
     case 'open':
-      return wireStep({ id, tool: 'open', target })
+      return wireStep({ id, tool: 'open', target: foundFile(what, situation) ?? target })
     case 'read':
       return wireStep({ id, tool: 'look', target })
     case 'save':
@@ -149,8 +156,10 @@ function closingPlan(body: MessagesBody): WirePlan {
   const results = resultsOf(body)
   const failed = results.find(({ state }) => state !== 'verified' && state !== 'unverified')
   if (failed) {
-    const why = failed.out?.replace(ACTS_RAN, '').trim()
-    return giveUp(`That did not work. ${why || 'A step of it failed.'}`)
+    const said = failed.out?.replace(ACTS_RAN, '').trim() || 'A step of it failed.'
+    // What follows tells a model what to do next.
+    const why = failed.tool === 'open' ? said.replace(/;[^;]*$/, '.') : said
+    return giveUp(`That did not work. ${capitalised(why)}`)
   }
   const looks = results.filter(({ tool }) => tool === 'look')
   if (looks.length === 0) return wirePlan({ reading: 'every step has run' })
@@ -225,8 +234,9 @@ export function scriptedPlan(body: MessagesBody): WirePlan {
   if (howTo) return answerPlan(howTo)
   const teaching = teachingPlan(askOf(body), situationOf(body))
   if (teaching) return resultsOf(body).length > 0 ? closingPlan(body) : teaching
+  if (/^what can you do\b/i.test(askOf(body))) return answerPlan(WHAT_WORKS)
   const asked = parseClauses(askOf(body))
-  if (!asked) return answerPlan(NOT_A_MODEL)
+  if (!asked) return answerPlan(NEEDS_MODEL)
   if (resultsOf(body).length > 0) return closingPlan(body)
   const refusal = sectionsOf<string>(body, 'refused').at(-1)
   if (refusal) return giveUp(`My plan was refused: ${refusal}`)

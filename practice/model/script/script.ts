@@ -5,12 +5,12 @@ import { readReplyFromTable } from '../readings/replies.ts'
 import type { ModelReply } from '../replies.ts'
 import { askOf, type MessagesBody, type RequestKind, sectionsOf } from '../request.ts'
 import { scriptedCrewAnswer, scriptedCrewPlan } from './crew.ts'
-import { NOT_A_MODEL, parseClauses, SCRIPT_NAME } from './forms.ts'
+import { NEEDS_MODEL, parseClauses } from './forms.ts'
 import { GUIDE_REPLIES } from './guide.ts'
 import { scriptedHandsTurn } from './hands.ts'
 import { answerFromScreen, resultsOf, scriptedPlan, searchAnswer, situationOf } from './plan.ts'
 import { servicesAsked } from './service-asks.ts'
-import { targetOf } from './targets.ts'
+import { mayMeanFound, targetOf } from './targets.ts'
 import { scriptedWorkerTurn } from './worker.ts'
 
 const NO_ANSWER = { answered: 'no', answer: '' }
@@ -38,7 +38,10 @@ const clausesOf = (body: MessagesBody) => parseClauses(askOf(body)) ?? []
 
 function firstMove(body: MessagesBody) {
   const [first] = clausesOf(body)
-  return { target: first?.verb === 'open' ? targetOf(first.what, situationOf(body)) : '' }
+  const situation = situationOf(body)
+  // Only the planner is told what was found.
+  const isKnown = first?.verb === 'open' && !mayMeanFound(first.what, situation)
+  return { target: isKnown ? targetOf(first.what, situation) : '' }
 }
 
 function fastStep(body: MessagesBody): FastReply {
@@ -133,7 +136,7 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   fast_step: fastStep,
   quick_answer: quickAnswer,
   card_answer: () => NO_ANSWER,
-  answer: () => ({ say: NOT_A_MODEL, title: SCRIPT_NAME, answer: NOT_A_MODEL, sections: [] }),
+  answer: () => ({ say: NEEDS_MODEL, title: '', answer: NEEDS_MODEL, sections: [] }),
   route,
   ...GUIDE_REPLIES,
   reflect: () => ({ candidates: [] }),
@@ -154,7 +157,7 @@ export function scriptedReply(kind: RequestKind, body: MessagesBody): ModelReply
   if (kind === 'hands') return scriptedHandsTurn(body)
   if (kind === 'worker') return scriptedWorkerTurn(body)
   if (kind === 'crew_plan') return scriptedCrewPlan(body)
-  if (kind === 'text') return scriptedCrewAnswer(body) ?? { text: NOT_A_MODEL }
+  if (kind === 'text') return scriptedCrewAnswer(body) ?? { text: NEEDS_MODEL }
   const structured = STRUCTURED[kind]
-  return structured ? { json: structured(body) } : { text: NOT_A_MODEL }
+  return structured ? { json: structured(body) } : { text: NEEDS_MODEL }
 }

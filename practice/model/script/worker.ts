@@ -2,6 +2,7 @@
 import { unfenced } from '../../../src/main/connectors/paging/fenced-text.ts'
 import type { ModelReply, ToolCall } from '../replies.ts'
 import { type Block, flatten, type MessagesBody, textsOf } from '../request.ts'
+import { NEEDS_MODEL } from './forms.ts'
 import { morningBrief } from './morning-brief.ts'
 
 interface Finished {
@@ -142,10 +143,7 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   if (brief) return brief
   const parts = partsOf(goal)
   const known = parts.map(stepsOf)
-  if (known.some((each) => !each))
-    return {
-      text: 'I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start, look at ADDRESS, look up, press … on the page, type … into … on the page, type … into APP, use the iPhone to and ask.',
-    }
+  if (known.some((each) => !each)) return { text: NEEDS_MODEL }
   const steps = known.flatMap((each) => each!)
   const last = done.at(-1)
   if (last?.failed && steps[done.length - 1] !== seeFailure)
@@ -153,8 +151,8 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   if (last?.output.startsWith('Still running') && !latest.includes('Result of the earlier'))
     return { text: 'Waiting for it to end.' }
   const next = steps[done.length]?.(done)
-  if (!next && done.length < steps.length)
-    return { text: 'I am a script, not a model: I can only fix a bug that a comment with “BUG:” describes.' }
+  // Nothing in the project says what the bug is.
+  if (!next && done.length < steps.length) return { text: NEEDS_MODEL }
   const { outputTokens, ...nextCall } = next ?? {}
   return next
     ? { calls: [nextCall as ToolCall], outputTokens }
