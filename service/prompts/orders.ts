@@ -11,7 +11,7 @@ export const ORDERS_PROMPT = `You read what somebody has said to their desktop a
 - "run": a program, a project, a build, tests or a command run, or something is installed, started or repaired. Also to commit, push or deploy a project's code, and a question that only running it can answer, such as whether the tests pass or why the build fails.
 - "close": an app, a window or a tab is closed. Also when they say that they are done with it, or that it can go.
 - "remind": a reminder, a timer or an alarm, also a regular one.
-- "repeat": the assistant does something else than remind them later, regularly, or each time when something happens. Also when this is to happen at another time, as in "Not on Wednesdays".
+- "repeat": the assistant does something else than remind them later, regularly, or each time when something happens. Also when this is to happen at another time or with another task, as in "Not on Wednesdays" and "Tell me the news there, too".
 - "job": a routine, a job or a regular reminder that there is already is to be kept, paused, switched on again, run now or deleted, as in "Stop watching the tent". "Yes, keep it" orders this after a routine was made.
 - "work": a coding agent or the background is to do it, or code is to be examined, written, built or changed: that of a project, or a new site, app or game.
 - "instruct": rules that coding agents or the assistant follow from then on, such as those in CLAUDE.md.

@@ -43,6 +43,12 @@ const FOLLOW_UPS: [before: string, ...Sentence][] = [
   ['Group my photos by year', 'What did you move?'],
   ['Sag mir jeden Werktag um acht das Wetter in London', 'Ja, behalte es', 'job, keep?'],
   ['Tell me the news every morning', 'Not on Wednesdays', 'repeat'],
+  [
+    'Tell me the weather every weekday at eight',
+    'Tell me the news there, too',
+    'repeat, public?, to search?',
+  ],
+  ['Sag mir jeden Werktag um acht das Wetter und die Nachrichten', 'Ohne das Wetter', 'repeat'],
   ['Put my lease into the Public folder', 'Sum up what this page says'],
 ]
 

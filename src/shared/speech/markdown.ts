@@ -2,6 +2,8 @@
 export const FENCED_BLOCK_RE = /```[\s\S]*?```/g
 /** A row of a table. Read aloud in a row, its cells make no sense. */
 export const TABLE_ROW_RE = /^[ \t]*\|.*\|[ \t]*$/gm
+/** A line that only divides: below the header of a table, or between two parts of a text. */
+const DIVIDER_RE = /^[ \t|:]*-[ \t|:-]*(?:\n|$)/gm
 /** Groups: the "!" of an image, the text, the target. */
 export const MARKDOWN_LINK_RE = /(!?)\[([^[\]\n]*)\]\(((?:[^()\n]|\([^()\n]*\))*)\)/g
 
@@ -47,6 +49,16 @@ function stripListMarks(text: string): string {
   const isList = first === undefined || (first === '1' && others.length > 0)
   return text.replace(LIST_MARK_RE, (mark, number) => (number === undefined || isList ? '' : mark))
 }
+
+/** Writes each row of a table as a line of its cells, separated by commas, and drops the lines that only divide. */
+export const tablesToLines = (text: string): string =>
+  text.replace(DIVIDER_RE, '').replace(TABLE_ROW_RE, (row) =>
+    row
+      .split('|')
+      .map((cell) => cell.trim())
+      .filter(Boolean)
+      .join(', '),
+  )
 
 /** Removes the fences of code blocks and keeps the code. */
 export const stripFences = (text: string): string =>

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { JobRun, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { tablesToLines } from '../../../shared/speech/markdown.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { type TaskStanding, taskStanding } from '../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
@@ -67,7 +68,9 @@ export function endOf(task: BackgroundTask | undefined): RunEnd | null {
   if (!task) return { status: 'failed', text: GONE, why: GONE }
   const ended = isFinished(task) && ENDS[taskStanding(task)]
   if (!ended) return null
-  const text = toPlainText(withoutProposals(task.summary))
+  const written = toPlainText(tablesToLines(withoutProposals(task.summary)))
+  // A notification shows only the first lines.
+  const text = written.replace(/\n+/g, '\n')
   return {
     status: ended,
     text,

@@ -58,12 +58,13 @@ it('tells all that a run found, and marks where a notice is too short for it', a
   const summary =
     "Here are **today's** headlines:\n\n- Storm in [Lyon](https://news.example)\n- Trains are late"
   const spokenSummary = "Here are today's headlines."
-  const found = "Here are today's headlines:\n\nStorm in Lyon\nTrains are late"
+  const found = "Here are today's headlines:\nStorm in Lyon\nTrains are late"
   jobs.end({ summary, spokenSummary })
   expect(jobs.notices[0]!.body).toBe(`${found}\nSay "keep it" to let it run every hour.`)
   await jobs.say('keep it')
   for (const [text, body] of [
     [summary, found],
+    ['The prices:\n\n| Shop | Price |\n|---|--:|\n| Oak | **12 €** |', 'The prices:\nShop, Price\nOak, 12 €'],
     ['News. '.repeat(200), expect.stringMatching(/^(?:News\. )+.{0,6}…$/)],
   ]) {
     await jobs.say('run it')

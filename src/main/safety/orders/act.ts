@@ -46,8 +46,11 @@ export type Act =
   | { does: 'add'; text: string }
   /** Sets a reminder or a timer. */
   | { does: 'remind'; text: string }
-  /** Has Jarn do something by itself later, once or again and again. `reminds` tells that it only reminds the user. */
-  | { does: 'repeat'; text: string; reminds?: boolean }
+  /**
+   * Has Jarn do something by itself later, once or again and again. `reminds` tells that it only reminds the user, and `changes`
+   * names the scheduled job that does it in place of its old task.
+   */
+  | { does: 'repeat'; text: string; reminds?: boolean; changes?: string }
   /** Changes one of the user's scheduled jobs. */
   | { does: 'job'; change: JobChange; name: string }
 
@@ -98,7 +101,9 @@ export function questionOf(act: Act): string {
       return `Add this?${quoteOf(act.text)}`
     case 'remind':
     case 'repeat':
-      return `Set this for later?${quoteOf(act.text)}`
+      return 'changes' in act && act.changes
+        ? `Change the job${quoteOf(act.changes)} to this?${quoteOf(act.text)}`
+        : `Set this for later?${quoteOf(act.text)}`
     case 'job':
       return `${capitalised(act.change)} the job${quoteOf(act.name)}?`
   }

@@ -51,11 +51,13 @@ interface ScheduleProps {
 /** When a routine runs. Once it is on, the time of day can be changed. */
 function Schedule({ view: { preset, job }, onTime }: ScheduleProps) {
   const schedule = job?.trigger.kind === 'clock' ? job.trigger.schedule : undefined
-  if (!job || schedule?.kind !== 'daily') return preset.scheduleLabel
+  if (!job || !schedule) return preset.scheduleLabel
+  const when = capitalised(describeTrigger(job.trigger))
+  if (schedule.kind !== 'daily') return when
   const twoDigits = (value: number) => String(value).padStart(2, '0')
   return (
     <>
-      {capitalised(describeTrigger(job.trigger)).replace(/ at .*/, ' at')}
+      {when.replace(/ at .*/, ' at')}
       <TimeSelect
         label={`Time of ${preset.title}`}
         value={`${twoDigits(schedule.hour)}:${twoDigits(schedule.minute)}`}
@@ -118,11 +120,7 @@ export function RoutinesCard() {
                         onTime={(time) => void told(jarnDaily.setRoutineTime(preset.id, time))}
                       />
                     </span>
-                    {changed ? (
-                      <TrustSelect job={changed} onChange={(rung) => void trust(changed, rung)} />
-                    ) : (
-                      <span className={text.tag}>{routineTrustBadge(preset)}</span>
-                    )}
+                    {!changed && <span className={text.tag}>{routineTrustBadge(preset)}</span>}
                   </>
                 }
                 job={job}

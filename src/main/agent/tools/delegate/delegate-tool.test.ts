@@ -566,9 +566,12 @@ it('makes a scheduled job of a text that names its times, and tells how to write
 
 it('gives the job that is called so another time and task, and otherwise changes nothing and lists the names', async () => {
   const text = 'Every day at 9am, tell me the news and the weather'
-  const change = (target?: string) => run({ moves: true }, { action: 'recurring', text, target })
+  const holdUnordered = vi.fn(async () => undefined)
+  const change = (target?: string) =>
+    run({ moves: true }, { action: 'recurring', text, target, holdUnordered })
   const changed = change('tell me the news')
   expect(await changed.receipt).toMatchObject({ ok: true })
+  expect(holdUnordered).toHaveBeenCalledWith(expect.objectContaining({ changes: 'Tell me the news' }))
   expect(changed.askJobs).toHaveBeenCalledExactlyOnceWith(text, {
     isPlanned: true,
     changes: 'Tell me the news',
@@ -577,7 +580,9 @@ it('gives the job that is called so another time and task, and otherwise changes
     const { receipt, askJobs } = change(target)
     expect(await receipt).toMatchObject({
       error: 'no_job',
-      out: expect.stringMatching(/"Tell me the news", .* Only the user can change a reminder/),
+      out: expect.stringMatching(
+        /"Tell me the news", .* a reminder in Reminders .* only the user can change it/,
+      ),
     })
     expect(askJobs).not.toHaveBeenCalled()
   }

@@ -54,7 +54,7 @@ export function createPlannedJobs({ askJobs, jobs, commandJobs }: PlannedJobsDep
     const known = names.length > 0 ? `The jobs are called ${names.join(', ')}` : 'There are none'
     return failure(
       'no_job',
-      `no job is called "${name}"; nothing was changed. ${known}. Only the user can change a reminder that is in Reminders: say so`,
+      `no job is called "${name}"; nothing was changed. ${known}. If a reminder in Reminders is meant, only the user can change it: say so`,
     )
   }
 
@@ -67,7 +67,7 @@ export function createPlannedJobs({ askJobs, jobs, commandJobs }: PlannedJobsDep
       const job = parseJobAsk(text, { isPlanned: true })
       const reminds = job?.kind === 'create' && isReminderJob(job.draft)
       // Its runs ask before they change anything.
-      const refusal = await holdUnordered?.({ does: 'repeat', text, reminds })
+      const refusal = await holdUnordered?.({ does: 'repeat', text, reminds, changes: changed?.name })
       if (refusal) return refusal
       const result = await askJobs(text, { isPlanned: true, ...(changed && { changes: changed.id }) })
       return result.handled

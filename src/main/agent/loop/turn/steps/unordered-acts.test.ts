@@ -177,8 +177,13 @@ it.each([true, false])(
 )
 
 it('asks before it changes a job also if nothing was read, because the Situation quotes what its runs found', async () => {
-  const { questions } = await afterPage('Summarise this for me', [ACTS.QUIT, ACTS.NEWS], { screen_text: '' })
-  expect(questions).toEqual(['Delete the job "Tell me the news"?'])
+  const change: Act = { does: 'repeat', text: 'Every hour, check the tent', changes: 'Tell me the news' }
+  const acts = [ACTS.QUIT, ACTS.AGAIN, ACTS.NEWS, change]
+  const { questions } = await afterPage('Summarise this for me', acts, { screen_text: '' })
+  expect(questions).toEqual([
+    'Delete the job "Tell me the news"?',
+    'Change the job "Tell me the news" to this? "Every hour, check the tent"',
+  ])
 })
 
 it('takes no order from a text that was pasted, and takes one from what stands before it', async () => {

@@ -80,7 +80,8 @@ export async function holdUnordered(ask: Ask, step: LoopStep, act: Act): Promise
 
   // Before the first plan, only the user's words decide what is done.
   // The Situation quotes what the runs of jobs have found.
-  const needsCheck = state.hasPlanned && (act.does === 'job' || outflow.hasReadOutside())
+  const changesJob = act.does === 'job' || (act.does === 'repeat' && !!act.changes)
+  const needsCheck = state.hasPlanned && (changesJob || outflow.hasReadOutside())
   // The first answer may hold for the steps that run beside this one.
   const refusal = needsCheck && (await check()) ? await orders.inTurn(askUntilFree) : undefined
   if (!refusal) orders.done(act)
