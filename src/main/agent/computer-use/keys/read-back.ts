@@ -82,9 +82,10 @@ const lettersOf = (text: string) =>
 /** Apps change case and punctuation as one types, so only a navigation field must hold the text exactly. */
 export function fieldHolds(value: string | undefined, text: string, navigation: boolean): boolean | null {
   if (value === undefined) return null
-  const comparable = navigation ? oneLine : lettersOf
-  const wanted = comparable(text)
-  if (wanted && comparable(value).includes(wanted)) return true
+  const holds = navigation
+    ? oneLine(value).includes(oneLine(text))
+    : lettersOf(text) && lettersOf(value).includes(lettersOf(text))
+  if (holds) return true
   if (!navigation && !lettersOf(text)) {
     // The app may have replaced an emoji or a sign, so only an empty field shows that it did not arrive.
     if (withoutBlanks(value).includes(withoutBlanks(text))) return true

@@ -953,6 +953,7 @@ test.each([
   ['Hello world', 'hello, World!', false, true],
   ['Hello world', 'hello, World!', true, false],
   ['Dear Eve,\n\n\nAda', 'Dear Eve,\nAda', true, true],
+  ['Dear Eve,\n\n', '\n\n', true, true],
   ['x'.repeat(5000), 'hello', true, null],
   ['ok 👍', '👍', false, true],
   ['', '👍', false, false],

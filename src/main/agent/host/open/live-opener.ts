@@ -48,10 +48,7 @@ export function createLiveOpener(
       world,
       isBlockedPath: blockedFolders.isBlockedPath,
       userFront,
-      async pressIdle() {
-        // Elsewhere than on a Mac, only the last input of any kind is known, which is no earlier than the last press.
-        return (await perception.pressIdle()) ?? Math.max(0, perception.userIdle().idleMs)
-      },
+      pressIdle: perception.pressIdle,
       sleep: pause,
     },
     footprints,

@@ -13,8 +13,8 @@ const CORE_KEYS = [
 ].flatMap((keys) => keys.split(' '))
 const KEEP_KEYS = [...CORE_KEYS, 'url', 'updatedAt', 'labels']
 const DROP_KEYS = /^(?:__typename|node_id|etag|cursor)$|avatar|icon|thumbnail/i
-/** Calendars put the time of an event into "dateTime" or "date". */
-const NAMING_KEYS = ['name', 'displayName', 'label', 'title', 'value', 'dateTime', 'date']
+/** Calendars put the time of an event into "dateTime" or "date", and may have only the address of a guest. */
+const NAMING_KEYS = ['name', 'displayName', 'label', 'title', 'value', 'dateTime', 'date', 'email']
 
 type Scalar = string | number | boolean | undefined
 
@@ -54,11 +54,17 @@ function slimItem(item: unknown, keys?: readonly string[]): unknown {
   if (Array.isArray(item)) return item.map((cell) => scalarOf(cell) ?? '')
   const fields = asObject(item)
   if (!fields) return scalarOf(item)
-  const kept = (keys ?? [...KEEP_KEYS, ...Object.keys(fields)]).filter((key) => !DROP_KEYS.test(key))
+  // The rows of a spreadsheet may have none of the known names.
+  const known = keys?.some((key) => key in fields) ? keys : [...KEEP_KEYS, ...Object.keys(fields)]
+  const kept = known.filter((key) => !DROP_KEYS.test(key))
   return Object.fromEntries(
     kept.map((key) => [key, scalarOf(fields[key])] as const).filter(([, value]) => isShown(value)),
   )
 }
+
+/** The names of all fields that the entries have. */
+const fieldsOf = (items: readonly unknown[]) =>
+  new Set(items.flatMap((item) => Object.keys(asObject(item) ?? {})))
 
 function mainList(value: unknown): unknown[] {
   if (Array.isArray(value)) return value
@@ -109,20 +115,26 @@ function compactJson(text: string, limit: number): string | undefined {
   // A short list inside a long item, such as the recipients of a mail, is not the result.
   if (JSON.stringify(list).length < textLength(value)) return undefined
   // The text may have been shortened here before.
-  const { total_in_result, shown: _shown, not_shown: _notShown, ...extras } = extrasOf(value)
+  const { total_in_result, shown: _shown, not_shown: _notShown, fields_left_out, ...extras } = extrasOf(value)
   const total = typeof total_in_result === 'number' ? total_in_result : list.length
-  const render = (items: unknown[]) =>
+  let items: unknown[] = []
+  let leftOut = ''
+  const render = (entries: unknown[]) =>
     JSON.stringify({
       total_in_result: total,
-      shown: items.length,
-      not_shown: total - items.length || undefined,
+      shown: entries.length,
+      not_shown: total - entries.length || undefined,
       ...extras,
-      items,
+      fields_left_out: leftOut || undefined,
+      items: entries,
     })
 
-  let items: unknown[] = []
+  const fields = fieldsOf(list.map((item) => slimItem(item)))
   for (const keys of [undefined, KEEP_KEYS, CORE_KEYS]) {
     items = list.map((item) => slimItem(item, keys))
+    const kept = fieldsOf(items)
+    const missing = [...fields].filter((name) => !kept.has(name))
+    leftOut = ellipsize([fields_left_out, ...missing].filter(Boolean).join(', '), FIELD_MAX)
     const whole = render(items)
     if (whole.length <= limit) return whole
   }

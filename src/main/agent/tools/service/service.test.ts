@@ -65,6 +65,7 @@ it('shortens a long list inside its fence, and says how much is not shown', () =
   expect(rest).toEqual({
     total_in_result: 500,
     not_shown: 500 - shown,
+    fields_left_out: 'url, body',
     pageInfo: { hasNextPage: true, endCursor: 'c' },
   })
 })
@@ -107,6 +108,17 @@ it('keeps every column of a long table, and says that a record has more names', 
   expect(JSON.parse(compactServiceOut(JSON.stringify({ events }), 5000)).items[1].guests).toBe(
     'a, b, c, d, e, …',
   )
+})
+
+it('names the fields that the entries of a long list have lost, and keeps those of entries with no known ones', () => {
+  const payments = Array(300).fill({ date: '2027-01-02', payee: 'Northern Trains', amount: 12.5 })
+  const once = compactServiceOut(JSON.stringify({ payments }), 10_000)
+  for (const out of [once, compactServiceOut(once, 2000)])
+    expect(JSON.parse(out)).toMatchObject({ total_in_result: 300, fields_left_out: 'payee, amount' })
+
+  const expenses = Array(300).fill({ Datum: '02.01.', Betrag: 12.5 })
+  const { items, not_shown } = JSON.parse(compactServiceOut(JSON.stringify({ expenses }), 2000))
+  expect([items[1], not_shown]).toEqual([expenses[1], 300 - items.length])
 })
 
 it('shortens the longest list although another one has more text', () => {

@@ -110,14 +110,17 @@ const nameOf = ({ label }: KeysElement) => `"${maskScreenSecrets(label).slice(0,
 const severalOf = (name: string) =>
   `the page has several controls ${name}, some of them perhaps scrolled away, so none was pressed. Give the goal in \`text\` without \`do\`, and say what stands beside the right one`
 
+/** Whether a press only places the caret. A number field of a page is one, too. */
+const takesText = (element: KeysElement) =>
+  isField(element) || (element.tag === 'stepper' && !!element.target?.document)
+
 /** The control that the found element presses, and the danger that its label and the texts around it name. */
 function pressOf({ element, rows }: FoundElement) {
   const pressed = pressedRow(rows, element)
   const control = controlOfElement(pressed)
   const hold = labelHold(pressed, rows)
-  const isNumberField = element.tag === 'stepper' && !!element.target?.document
   // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gate.
-  const isSafe = !!control?.in_field || isNumberField || (NAV_ROLES.has(roleOf(control)) && !hold)
+  const isSafe = !!control?.in_field || takesText(element) || (NAV_ROLES.has(roleOf(control)) && !hold)
   return { pressed, control, hold, isSafe }
 }
 
@@ -221,8 +224,7 @@ export async function pressElement(
   }
   if (hold && !sent.halt) run.hasSubmitted = true
   // After a press of a button, the field that has the focus may hold what the press has put there.
-  const takesText = isField(element) || element.tag === 'stepper'
-  run.aimedAt = !sent.halt && takesText ? element : undefined
+  run.aimedAt = !sent.halt && takesText(element) ? element : undefined
   const label = presses && !control?.in_field && !sent.halt && element.label
   return { detail: `${element.tag} ${name}`, ...sent, ...presentFields({ expect, pressed: label }) }
 }
