@@ -198,11 +198,13 @@ it('tells the planner the comments on a letter, which a copy of the letter leave
   expect(readFileSync(inHome('Documents/letter.txt'), 'utf8')).toBe(
     'Dear Ada,\nthe repair cost forty pounds in all.\nYours, Ben\n',
   )
-  const [, told] = await ask(
+  const [asked, told] = await ask(
     'What does my will say?',
     planOf({ action: 'read', target: '~/Documents/will.docx', effect: 'read' }),
     answerWith('It needs a password.'),
   )
+  // What the earlier ask has read.
+  expect(asked!.text).toMatch(/"read":"\[comments.*It was forty-five.*Dear Ada/)
   expect(told!.text).toContain('~/Documents/will.docx: it needs a password')
 })
 

@@ -3,6 +3,8 @@ import { Worker } from 'node:worker_threads'
 import type { Readers } from './worker/start.ts'
 
 const TIMEOUT_MS = 60_000
+/** A small file can fill gigabytes, and in Electron all threads share 4 GB. The application ends when these are full. */
+const LIMITS = { maxOldGenerationSizeMb: 2000 }
 
 /** In an installer, the built file lies beside the archive, as the packages that it loads do. */
 const WORKER = new URL(
@@ -21,7 +23,7 @@ export async function inWorker<Name extends keyof Readers>(
   bytes: Uint8Array,
 ): Promise<Awaited<ReturnType<Readers[Name]>>> {
   // Options that Node was started with, such as "-e", would keep the worker from starting.
-  const worker = new Worker(WORKER, { workerData: { reader, bytes }, execArgv: [] })
+  const worker = new Worker(WORKER, { workerData: { reader, bytes }, execArgv: [], resourceLimits: LIMITS })
   try {
     const [result] = await once(worker, 'message', { signal: AbortSignal.timeout(TIMEOUT_MS) })
     return result

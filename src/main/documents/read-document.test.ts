@@ -361,6 +361,36 @@ it('returns the comments on a Word document and the names of its editors with th
   expect(await written(speech, { first: 2 })).not.toHaveProperty('comments')
 })
 
+it.each([
+  [
+    'damaged',
+    `<w:comments ${NAMESPACES}><w:comment w:author="Ben">`,
+    /^The comments .* could not be read\.$/,
+  ],
+  [
+    'very long',
+    `<w:comments ${NAMESPACES}><w:comment w:author="Ben">${run('Why? '.repeat(60_000))}</w:comment></w:comments>`,
+    /^Ben: Why\? .*\(cut: \d+ more characters\)$/s,
+  ],
+])('reads the text and the links of a Word document whose comments are %s', async (_, xml, comments) => {
+  const note = paragraph(`<w:hyperlink r:id="pay">${run('Pay')}</w:hyperlink>`)
+  const letter = wordDocument(paragraph(`${run('Dear Ada')}<w:r><w:footnoteReference w:id="2"/></w:r>`), [
+    ['word/comments.xml', xml],
+    [
+      'word/footnotes.xml',
+      `<w:footnotes ${NAMESPACES}><w:footnote w:id="2">${note}</w:footnote></w:footnotes>`,
+    ],
+    [
+      'word/_rels/footnotes.xml.rels',
+      `<Relationships xmlns="${SCHEMAS}/package/2006/relationships"><Relationship Id="pay" Type="/hyperlink" Target="http://pay.example/17"/></Relationships>`,
+    ],
+  ])
+  expect(await written(letter)).toMatchObject({
+    text: expect.stringMatching(/^Dear Ada \[1\]\n\n1\. \[Pay\]\(http:\/\/pay\.example\/17\)/),
+    comments: expect.stringMatching(comments),
+  })
+})
+
 it('reads the formats that a workbook defines under ids of Excel', async () => {
   const main = `xmlns="${SCHEMAS}/spreadsheetml/2006/main"`
   const relations = `${SCHEMAS}/officeDocument/2006/relationships`

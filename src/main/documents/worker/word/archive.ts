@@ -35,7 +35,9 @@ export function openArchive(bytes: Uint8Array) {
     return new TextDecoder().decode(part)
   }
   const partAt = (path: string) => parseXml(xmlAt(path), room)
-  const relationsOf = (path: string) => partAt(path.replace(/[^/]*$/, '_rels/$&.rels'))
+  /** For a part that is not in the text, and takes no room from it. */
+  const sidePartAt = (path: string) => parseXml(xmlAt(path), { ...ROOM })
+  const relationsOf = (path: string) => sidePartAt(path.replace(/[^/]*$/, '_rels/$&.rels'))
 
   const mainPath = targetOf(relatedTo(relationsOf(''), 'officeDocument'), '') ?? 'word/document.xml'
   const mainXml = xmlAt(mainPath)
@@ -51,6 +53,7 @@ export function openArchive(bytes: Uint8Array) {
     relations,
     xmlAt,
     partAt,
+    sidePartAt,
     relationsOf,
     /** The path of the part that holds the styles, the footnotes and so on. */
     pathOf: (type: string) => targetOf(relatedTo(relations, type), mainPath) ?? `word/${type}.xml`,

@@ -1,10 +1,10 @@
 import { zipSync } from 'fflate'
-import { openArchive } from './archive.ts'
+import { type Archive, openArchive } from './archive.ts'
 import { readComments } from './comments.ts'
 import { readLetterheads } from './letterheads.ts'
 import { readListNumbers } from './list-numbers.ts'
 import { createRewriter } from './rewrite.ts'
-import { byId, elementsOf, inside, writeXml } from './xml.ts'
+import { byId, elementsOf, inside, writeXml, type XmlElement } from './xml.ts'
 
 /** An address can be short in the file and stand in thousands of links. */
 const HTML_MAX_CHARS = 10_000_000
@@ -16,6 +16,15 @@ interface WordText {
   isCut: boolean
   /** A line for each. They are no part of the text. */
   comments: string[]
+}
+
+function commentsOn(texts: readonly XmlElement[], { sidePartAt, pathOf }: Archive): string[] {
+  try {
+    return readComments(texts, sidePartAt(pathOf('comments')), sidePartAt(pathOf('commentsExtended')))
+  } catch {
+    // The text can be read without them.
+    return ['The comments on this document are damaged and could not be read.']
+  }
 }
 
 /**
@@ -32,7 +41,7 @@ export async function wordToHtml(bytes: Uint8Array): Promise<WordText> {
   if (!body) throw new Error('The document has no text')
   const { headers, footers } = readLetterheads(archive)
   const texts = [main, footnotes, endnotes, ...headers, ...footers].filter((part) => part !== undefined)
-  const comments = readComments(texts, partAt(pathOf('comments')), partAt(pathOf('commentsExtended')))
+  const comments = commentsOn(texts, archive)
 
   const rewrite = createRewriter({
     countLists: readListNumbers(styles, numbering),

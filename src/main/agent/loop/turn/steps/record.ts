@@ -1,11 +1,14 @@
 import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { READ_TOOLS } from '../../../../../shared/loop/steps.ts'
 import { textOr } from '../../../../../shared/util/json.ts'
+import { commentsAbove } from '../../../../documents/comments.ts'
 import { boundInput, boundStepTrace, oldGateEntry } from '../../action-log/bounded-trace.ts'
 import type { Ask } from '../ask.ts'
 import { didRun, type Ran } from './ran.ts'
 
 const SENT_LOG_MAX = 2000
+/** A later ask is shown only the first 2,000 bytes of an output, in which the text has to begin. */
+const COMMENTS_LOG_MAX = 1000
 
 function gatherLinks({ situation, input, state, artifacts }: Ask, step: LoopStep, ran: Ran): void {
   const tab = situation.tabs.find(({ id }) => id === (ran.target ?? step.target))
@@ -34,12 +37,13 @@ export function recordStep(ask: Ask, planned: LoopStep, ran: Ran, turn: number, 
   const target = (step.tool === 'session' && result.state !== 'failed' && textOr(data?.path, '')) || actedOn
   const sent = step.effect !== 'read' && step.text?.trim().slice(0, SENT_LOG_MAX)
   const input = boundInput(step.input)
+  const comments = commentsAbove(data?.part?.comments, COMMENTS_LOG_MAX)
   ask.log({
     t: 'step',
     turn,
     effect: step.effect,
     // A copy, because the last read of the checks may still change the result.
-    result: { ...result },
+    result: { ...result, ...(comments && { out: comments + result.out }) },
     ...(step.action && { action: step.action }),
     ...(target && { target }),
     ...(sent && { sent }),
