@@ -608,7 +608,7 @@ export function installAreas(deps: AreasDeps) {
     tasks: () => backgroundTasks.own(),
     changeTask: (id, action) => backgroundTasks.manager.control(id, action, {}),
     changeCrew: (id, action) => crews.control(id, action),
-    isCrewApplied: (id) => crews.list().find((crew) => crew.id === id)?.changes?.state === 'applied',
+    crewOf: (id) => crews.list().find((crew) => crew.id === id),
     cancelTask: (id) => backgroundTasks.manager.cancel(id),
     answerTask: (...answer) => backgroundTasks.manager.answer(...answer),
     takeHandedDraft: (said) => backgroundTasks.takeHandedDraft(said),

@@ -113,7 +113,7 @@ export interface AgentDeps {
   tasks: BackgroundTaskManager['list']
   changeTask: WorkChangesDeps['changeTask']
   changeCrew: WorkChangesDeps['changeCrew']
-  isCrewApplied: WorkChangesDeps['isCrewApplied']
+  crewOf: WorkChangesDeps['crewOf']
   cancelTask: BackgroundTaskManager['cancel']
   answerTask: BackgroundTaskManager['answer']
   takeHandedDraft: Tasks['takeHandedDraft']

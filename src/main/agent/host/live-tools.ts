@@ -163,7 +163,7 @@ export function createLiveTools(areas: AgentDeps, parts: ToolParts): LoopTools {
       tasks: areas.tasks,
       changeTask: areas.changeTask,
       changeCrew: areas.changeCrew,
-      isCrewApplied: areas.isCrewApplied,
+      crewOf: areas.crewOf,
       cancelTask: areas.cancelTask,
       answerTask: areas.answerTask,
       startCrew: areas.startCrew,

@@ -276,7 +276,7 @@ describe('changes', () => {
   }
 
   it('applies once and undoes what was applied', async () => {
-    const { control, copy } = await ended()
+    const { control, copy, tasks } = await ended()
     expect(await control('undo')).toEqual([
       false,
       'unapplied',
@@ -287,6 +287,7 @@ describe('changes', () => {
     expect((await control('apply'))[3]).toContain('already in')
     expect(await control('undo')).toEqual([true, 'undone', undefined, undefined])
     expect(copy.applied).toEqual(['apply', 'undo'])
+    expect(tasks.calls).toContain('review task-a')
   })
 
   it('says that the project is unchanged only when that is certain', async () => {

@@ -10,7 +10,7 @@ import { createTeardown } from '../end/teardown.ts'
 import { createLeadTurn } from '../plan/lead-turn.ts'
 import { createCrewSaving } from '../record/crew-saving.ts'
 import { eraseCrews } from '../record/erase-crews.ts'
-import type { LiveCrew } from '../record/live-crew.ts'
+import { type LiveCrew, workerTasks } from '../record/live-crew.ts'
 import { pruneCopies } from '../record/prune-copies.ts'
 import { restoreCrews } from '../record/restore-crews.ts'
 import { createParking } from '../schedule/parking.ts'
@@ -148,6 +148,7 @@ export function createCrewManager(deps: CrewManagerDeps) {
       if (!live || !isOwn(live.record.run))
         return { ok: false, line: 'These Jarns are not in the list any more.' }
       const isChange = action === 'review' || action === 'apply' || action === 'undo' || action === 'dismiss'
+      if (isChange && action !== 'dismiss') tasks.noteReview(workerTasks(live))
       const reply = await (isChange
         ? live.enqueue(() => changes.changesControl(live, action))
         : action === 'continue-budget' || action === 'resume'

@@ -84,6 +84,7 @@ function createTasks(listed: BackgroundTask[]) {
     crewCopyRemoved: async () => {},
     hideCrewViews: (ids) => void calls.push(`hide ${ids}`),
     showCrewViews: (ids) => void calls.push(`show ${ids}`),
+    noteReview: (ids) => void calls.push(`review ${ids}`),
   }
   return { manager, calls, set, listed }
 }

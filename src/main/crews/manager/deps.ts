@@ -29,6 +29,7 @@ export interface CrewManagerDeps {
     | 'crewCopyRemoved'
     | 'hideCrewViews'
     | 'showCrewViews'
+    | 'noteReview'
   >
   mailbox: Pick<TaskMailboxAccess, 'post'>
   /** The account that is signed in. */

@@ -58,4 +58,6 @@ export interface BackgroundTaskManager {
   crewCopyRemoved(ids: readonly string[], patch?: string): Promise<void>
   hideCrewViews(ids: readonly string[]): void
   showCrewViews(ids: readonly string[]): void
+  /** The user looks at the joint changes of these workers, or has them applied or undone. */
+  noteReview(ids: readonly string[]): void
 }

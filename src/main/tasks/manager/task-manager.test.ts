@@ -324,6 +324,8 @@ it('goes on with the finished work whose changes the user has looked at last, an
   const [one, , cleared] = ended
   manager.dismiss(cleared!.id)
   await manager.control(one!.id, 'review', {})
+  manager.noteReview([cleared!.id])
+  expect(get(cleared!.id).reviewedAt! >= get(one!.id).reviewedAt!).toBe(true)
   expect([one!.id, cleared!.id].map((id) => get(id).updatedAt)).toEqual([one!.updatedAt, cleared!.updatedAt])
   const again = await start('Not two, write three', { projectPath, continues: true })
   expect(again.id).toBe(one!.id)

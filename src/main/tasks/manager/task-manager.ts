@@ -541,6 +541,12 @@ export function createTaskManager(deps: TaskManagerDeps) {
     crewCopyRemoved: workspaces.crewCopyRemoved,
     hideCrewViews: (ids) => forCrewWorkers(ids, (worker) => worker.hideViews()),
     showCrewViews: (ids) => forCrewWorkers(ids, (worker) => worker.showViews()),
+    noteReview(ids) {
+      for (const task of ids.flatMap((id) => records.get(id) ?? [])) {
+        task.reviewedAt = isoNow()
+        noted(task)
+      }
+    },
   }
 
   return {

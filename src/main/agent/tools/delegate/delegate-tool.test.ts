@@ -75,7 +75,10 @@ function run(
     tasks: () => more.tasks ?? [],
     changeTask,
     changeCrew,
-    isCrewApplied: (id) => id === 'applied',
+    crewOf: (id) => ({
+      ...(id === 'applied' && { changes: { files: 1, state: 'applied' } }),
+      ...(id === 'cleared' && { dismissedAt: '2026-01-09' }),
+    }),
     cancelTask,
     answerTask,
   })
@@ -216,7 +219,8 @@ it('applies the latest finished work of the project that waits for it', async ()
 
   const worker = { ...finished, id: 'texts', updatedAt: '2026-01-05', crew: { crewId: 'guide' } }
   const inProject = { ...worker, updatedAt: '2026-01-06', crew: { crewId: 'applied' } }
-  const crews = [worker, inProject] as BackgroundTask[]
+  const unwanted = { ...worker, updatedAt: '2026-01-07', crew: { crewId: 'cleared' } }
+  const crews = [worker, inProject, unwanted] as BackgroundTask[]
   const joint = run({}, { action: 'apply', tasks: crews, said: 'great, put the texts in' })
   expect(await joint.receipt).toMatchObject({ ok: true })
   expect(joint.changed()).toEqual([['guide', 'apply']])
@@ -339,6 +343,8 @@ it('adds to the latest work of the project while its changes wait to be applied'
   await unnamed.receipt
   expect(unnamed.startTask.mock.calls).toMatchObject([[{ goal: 'Not two, write three', continues: true }]])
   const applied = [work[0]!, { ...work[1]!, applied: true }]
+  const cleanedUp = [work[0]!, { ...work[1]!, workspacePruned: { at: '2026-01-09' } }]
+  expect(await run({}, { ...add, tasks: cleanedUp }).receipt).toMatchObject({ error: 'not_busy' })
   expect(await run({ cwd: 'web-shop' }, { ...add, tasks: applied }).receipt).toMatchObject({
     error: 'not_busy',
   })

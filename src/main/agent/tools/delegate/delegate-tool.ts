@@ -86,12 +86,12 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     tasks,
     changeTask,
     changeCrew,
-    isCrewApplied,
+    crewOf,
     cancelTask,
     answerTask,
     findFolder,
   } = deps
-  const changes = createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied })
+  const changes = createWorkChanges({ tasks, changeTask, changeCrew, crewOf })
   const jobs = createPlannedJobs(deps)
   const home = trimEndChars(os.homeFolder, '/\\')
   const places = homeOf(home)
@@ -241,7 +241,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
         )
         .filter(worksIn(folder)),
     )
-    return latest && taskStanding(latest) === 'unapplied' ? latest : undefined
+    return latest && taskStanding(latest) === 'unapplied' && !latest.workspacePruned ? latest : undefined
   }
 
   /** The work that an `add` means. The title names one that asks. Otherwise, work that has ended or asks is the latest. */

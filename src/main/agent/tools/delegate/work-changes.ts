@@ -1,4 +1,5 @@
 import type { CrewControlReply } from '../../../../shared/crews/controls.ts'
+import type { CrewRun } from '../../../../shared/crews/crew.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { lastSeenFirst } from '../../../../shared/tasks/last-seen.ts'
 import { type TaskStanding, taskStanding } from '../../../../shared/tasks/standing.ts'
@@ -21,8 +22,8 @@ export interface WorkChangesDeps {
   changeTask(id: string, action: ChangeAction): Promise<object>
   /** The same for the joint result of a crew. */
   changeCrew(id: string, action: ChangeAction): Promise<CrewControlReply>
-  /** The record of a worker's task does not tell. */
-  isCrewApplied(id: string): boolean
+  /** The record of a worker's task does not tell how the joint result stands. */
+  crewOf(id: string): Pick<CrewRun, 'changes' | 'dismissedAt'> | undefined
 }
 
 const WANTED: Readonly<Record<WorkAction, readonly TaskStanding[]>> = {
@@ -50,10 +51,13 @@ const namesOf = (files: readonly string[]): string =>
   ])
 
 /** Shows the changes of finished work, puts them into the user's project, and takes them out again. */
-export function createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied }: WorkChangesDeps) {
+export function createWorkChanges({ tasks, changeTask, changeCrew, crewOf }: WorkChangesDeps) {
   function standingOf({ crew, ...task }: BackgroundTask): TaskStanding {
-    return taskStanding(crew ? { ...task, applied: isCrewApplied(crew.crewId) } : task)
+    return taskStanding(crew ? { ...task, applied: crewOf(crew.crewId)?.changes?.state === 'applied' } : task)
   }
+
+  const isCleared = ({ crew, dismissedAt }: BackgroundTask): boolean =>
+    Boolean(dismissedAt || (crew && crewOf(crew.crewId)?.dismissedAt))
 
   /** Returns what the control does, or throws a sentence for the user. */
   async function control({ id, crew }: BackgroundTask, action: ChangeAction): Promise<object> {
@@ -70,7 +74,7 @@ export function createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied
         tasks()
           .filter((task) => task.status === 'completed' && WANTED[action].includes(standingOf(task)))
           // Changes that are applied can still be undone after the card was cleared.
-          .filter((task) => !task.dismissedAt || standingOf(task) === 'applied')
+          .filter((task) => !isCleared(task) || standingOf(task) === 'applied')
           .filter(isMeant),
       )[0],
 

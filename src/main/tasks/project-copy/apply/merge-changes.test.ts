@@ -2,7 +2,12 @@ import { chmodSync, lstatSync, mkdirSync, renameSync, rmSync, symlinkSync, write
 import { join } from 'node:path'
 import { describe, expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
-import { createRepository, userGit, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import {
+  createRepository,
+  runGitOf,
+  userGit,
+  writeFiles,
+} from '../../../desktop/toolchain/git/git.testing.ts'
 import { copiesFor, filesBelow } from '../copies.testing.ts'
 
 const lines = (...changed: [line: number, text: string][]): string => {
@@ -284,6 +289,22 @@ describe('work that goes on after a clash', () => {
     expect(filesBelow(root)['a.txt']).toBe(lines([2, 'mine'], [7, 'mine and task'], [15, 'task']))
     await copies.undoBackgroundWorkspace(workspace, folder)
     expect(filesBelow(root)['a.txt']).toBe(mine)
+  })
+
+  it("still clashes when a full disk keeps the user's version from the copy", async () => {
+    const { home, root, folder, workspace, apply } = await changedBy({ 'a.txt': lines() }, (copy) =>
+      writeFiles(copy, { 'a.txt': lines([7, 'task']) }),
+    )
+    writeFiles(root, { 'a.txt': mine })
+    const runGit = runGitOf(home)
+    const onFullDisk = copiesFor(home, {
+      async runGit(cwd, args, options) {
+        if (args[0] === 'update-ref') throw new Error('No space left on device')
+        return runGit(cwd, args, options)
+      },
+    })
+    await expect(onFullDisk.takeUserVersions(workspace, folder, ['a.txt'])).rejects.toThrow('No space')
+    await expect(apply()).rejects.toMatchObject({ files: [{ path: 'a.txt' }] })
   })
 
   it.each<[what: string, before: (copy: string, home: string) => void]>([

@@ -58,7 +58,7 @@ export async function mergeVersions(
     await createScratchRepository(runGit, folder)
     await appendFile(join(folder, '.git/info/attributes'), ATTRIBUTES)
     const [base, theirs, own] = [await treeOf(from), await treeOf(to), await treeOf(current)]
-    // With git's other algorithms, the change of a moved block can end up in an equal one that has taken its place.
+    // With git's other algorithms, the change of a moved block ends up more often in an equal one that has taken its place.
     const options = ['--diff-algorithm=patience', ...(ours ? ['--ours'] : [])]
     let clashes: string[] = []
     try {

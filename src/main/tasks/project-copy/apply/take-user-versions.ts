@@ -46,8 +46,6 @@ export async function takeUserVersions(
   const only = (all: Versions): Versions => new Map(taken.map((name) => [name, all.get(name)!]))
   const merge = { current: only(mine), from: only(versions.found), to: only(versions.left) }
   const merged = await mergeVersions(deps.git, folder, merge, { ours: true })
-  // They come before the new commit. A copy that lacks the user's lines would count as one that has removed them.
-  await writeAll(copy, merged.versions)
   await mkdir(folder, { mode: 0o700 })
   try {
     const input = await indexEntries(git, copy, folder, merge.current)
@@ -66,6 +64,9 @@ export async function takeUserVersions(
     // The worker may take its own change back with git, which must leave the user's.
     await git(copy, ['update-ref', 'HEAD', head === base ? found : await withVersions(head, [head, found])])
     await git(copy, ['update-index', '-z', '--index-info'], { input })
+    // The files change last, so that a failure leaves the clash as it was. The caller stores the new commit only then: a copy
+    // without the user's lines would count as one that has removed them.
+    await writeAll(copy, merged.versions)
     return { base: found, taken }
   } finally {
     await rm(folder, { recursive: true, force: true })
