@@ -12,6 +12,7 @@ import { actRequest, type LoopGateAct, type LoopGateInput, type StepFacts } from
 import type { Commit, EffectLedger } from './effect-ledger.ts'
 import { recipientOf } from './facts/destination.ts'
 import { confirmsPart, mayEndForm, turnsPage } from './facts/form-buttons.ts'
+import { searchesIn } from './facts/roles.ts'
 import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
 import { confirmQuestionOf, removedItem } from './rules/confirm-question.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
@@ -276,7 +277,7 @@ export function createLoopGate(deps: LoopGateDeps) {
       return decided.why === 'wrong_destination' ? withQuestion(decided, request, shown) : decided
     if (input.act === 'type') {
       if (input.pasted === undefined) act.fills++
-      if (input.pasted === undefined && request.control?.in_field !== 'search') {
+      if (input.pasted === undefined && !searchesIn(request.control)) {
         Object.assign(act, { filled: true, typed_hash: content?.hash })
         unsentTexts.typed(act.ask_id, input)
       }

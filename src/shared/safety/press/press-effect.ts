@@ -117,7 +117,7 @@ const SHOWS =
   /^(?:show|see|view|preview|compare|calculate|translate|check(?![ -](?:(?:me|us) )?(?:in|out)\b))\b(?!.*(?:\band\b|&))/i
 /** "Search" with what is searched for, in the languages of `FOREIGN_PREPARES`. */
 const FOREIGN_FINDS =
-  /^(?:(?:\S+ )?suchen|(?:rechercher|buscar|cerca|procurar|zoek|zoeken)(?: (?!(?:et|y|e|en|&) )\S+){0,3})[.…]*$/i
+  /^(?:(?:\S+ )?(?:durch)?suchen|(?:rechercher|buscar|cerca|procurar|zoek|zoeken)(?: (?!(?:et|y|e|en|&) )\S+){0,3})[.…]*$/i
 /** `PREPARES` in German, French, Spanish, Italian, Portuguese and Dutch. */
 const FOREIGN_PREPARES = new RegExp(
   `^(?:${[

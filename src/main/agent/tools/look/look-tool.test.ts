@@ -176,6 +176,8 @@ it('adds a picture when the text lacks what the step needs, and finds text below
   expect((await look({ text: 'the chart' }, {})).out).toContain(
     'does not show "the chart": picture f-12345678',
   )
+  const frontText = async () => ({ text: 'Dear Mara,\n\nSee you', cut: [], blank: null, whole: true })
+  expect((await look({ text: 'Dear Mara,\nSee you' }, { frontText })).out).not.toContain('picture')
   const textMarkers = async () => ({ text: 'a\nb\nFerry\nNew\n4.5 stars\n€9\n€7\nc\nd', truncated: false })
   expect((await look({ input: { find: 'ferry' } }, { textMarkers })).out).toBe(
     '(the lines around "ferry":)\nb\nFerry\nNew\n4.5 stars\n€9\n€7',

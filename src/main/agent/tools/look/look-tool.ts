@@ -8,6 +8,7 @@ import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import { fieldLinesOf } from '../../../desktop/accessibility/window-text.ts'
 import { isBrowserApp, isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { ProbeFront, TargetProbe } from '../../loop/checks/probe/target-probe.ts'
+import { holds } from '../../loop/checks/reading.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { HandleRecord, Handles } from '../../names/handles.ts'
 import { selectionNote } from '../../situation/screen/selection.ts'
@@ -208,7 +209,7 @@ export function lookTool(deps: LookDeps): LoopTool {
     const { shown, cut } = excerpt(text, context)
     const cuts = cut ? [...read.cut, 'length'] : read.cut
     const need = trimmedText(context.step.text)
-    const lacksNeed = need !== '' && !text.toLowerCase().includes(need.toLowerCase())
+    const lacksNeed = need !== '' && !holds(text, need)
     const picture = cuts.length > 0 || lacksNeed ? await takePicture(context) : undefined
     const frame = typeof picture === 'string' ? picture : undefined
     const url = inBrowser ? front.url : undefined

@@ -635,21 +635,25 @@ describe('a mail on a page whose title names nobody', () => {
     ...inPage(element, x, y),
     ax: { selected },
   })
-  const inbox = [at(0, 90, row('row', 'Lunch'), true), at(0, 60, row('popupbutton', 'Sort', 'Date'))]
+  const openMail = inPage(row('heading', 'Lunch'), 300, 30)
+  const inbox = [
+    at(0, 60, row('popupbutton', 'Sort', 'Date')),
+    at(0, 90, row('row', 'Lunch'), true),
+    openMail,
+  ]
   const answer = row('radio', 'I am coming', '1')
   const titled =
     (window: string, site = 'post.example') =>
     async () => ({ front: { name: 'Safari', bundle: '' }, window, url: `https://${site}/` })
   const SHOWS_ANSWER = `${CANNOT_SEE} "I am coming"`
-  const OPENS = 'nothing'
+  const OPENS = 'a draft'
   const questionOf = (held: Awaited<ReturnType<Scene['judge']>>) =>
     held === null ? OPENS : 'error' in held ? held.error : held.question
-  const openMail = inPage(row('heading', 'Lunch'), 300, 30)
   /** Presses a button that stands among the rows. */
-  const pressAmong = (rows: GuideElement[], label: string) => {
+  const pressAmong = (rows: GuideElement[], label: string, step?: Step) => {
     const button = at(300, 120, row('button', label))
     const control = { role: 'AXButton', label, identifier: button.target!.id! }
-    return scene([], [openMail, ...rows, button]).judge({ act: 'click', control })
+    return scene([], [openMail, ...rows, button], step).judge({ act: 'click', control })
   }
 
   it.each<[string, string, string, GuideElement[]]>([
@@ -660,6 +664,14 @@ describe('a mail on a page whose title names nobody', () => {
     ['Forward', CANNOT_SEE, 'the list of mails beside it', inbox],
     ['Reply', SHOWS_ANSWER, 'an answer above it', [at(310, 90, answer)]],
     ['Reply', SHOWS_ANSWER, 'an answer beside it', [at(0, 120, answer)]],
+    ['Reply', SHOWS_ANSWER, 'an answer above it that ends further left', [at(0, 90, answer)]],
+    ['Reply', OPENS, 'a star above it, further right', [at(700, 60, row('checkbox', 'Star', '1'))]],
+    ...['textfield', 'combobox'].map((tag): [string, string, string, GuideElement[]] => [
+      'Reply',
+      OPENS,
+      `the words in a ${tag} by which the mail was found`,
+      [at(300, 10, row(tag, 'E-Mails durchsuchen', 'Tomas'))],
+    ]),
     ['Forward', REFUSED, 'a ticked person above it', [at(310, 90, row('checkbox', 'Eve', '1'))]],
     ...['Reply', 'Forward'].map((label): [string, string, string, GuideElement[]] => [
       label,
@@ -669,6 +681,20 @@ describe('a mail on a page whose title names nobody', () => {
     ]),
   ])('answers a press of "%s" by %s with %s', async (label, outcome, _, rows) => {
     expect(questionOf(await pressAmong(rows, label))).toContain(outcome)
+  })
+
+  it('asks before "Reply" posts an answer in a step that only writes', async () => {
+    const step = { plan_effect: 'change' } as const
+    expect(questionOf(await pressAmong([at(310, 90, answer)], 'Reply', step))).toBe(SHOWS_ANSWER)
+    expect(questionOf(await pressAmong(inbox, 'Reply', step))).toBe(OPENS)
+  })
+
+  it('opens a reply after a search in a text field', async () => {
+    const { press, judge } = scene([], [openMail])
+    const control = { role: 'AXTextField', label: 'Search mail', in_field: 'text' } as const
+    expect(await judge({ act: 'type', control, content: { text: 'Tomas' } })).toBeNull()
+    expect(await judge({ act: 'key', key: 'return', control })).toBeNull()
+    expect(await press('Reply')).toBeNull()
   })
 
   it('does not take a yes to "Forward" for the send of its draft', async () => {
@@ -702,7 +728,14 @@ describe('a mail on a page whose title names nobody', () => {
   it.each<[string, string, GuideElement[], string?]>([
     ['his name', CANNOT_SEE, [above('Tomas Reyes')]],
     ['his name and address', CANNOT_SEE, [above('An Tomás Reyes (tomas@dune.example)')]],
-    ['a word and his name', CANNOT_SEE, [above('An:'), above('Tomas Reyes', 400)]],
+    ...['An:', 'An', 'À :', 'Reply to'].map((word): [string, string, GuideElement[]] => [
+      `"${word}" and his name`,
+      CANNOT_SEE,
+      [above(word), above('Tomas Reyes', 400)],
+    ]),
+    ['his address alone', CANNOT_SEE, [above('To tomas@dune.example')]],
+    ['his name beside a button', CANNOT_SEE, [above('Tomas Reyes'), above('Add Cc', 400, 130, 'button')]],
+    ['a short name that ends left of the text', REFUSED, [above('Tomas Reyes', 300, 100), above('Eve', 200)]],
     [
       'his name above a toolbar and a caption',
       CANNOT_SEE,

@@ -137,6 +137,8 @@ export function createActGate(deps: ActGateDeps) {
       ...input,
       ...presentFields(facts),
       front,
+      // The press may post the answer like a typed text, whatever the plan takes it for.
+      filled: input.filled || (!!opens_draft && !!draft?.isAnswered),
       credential_app: isCredentialApp(front),
       conversation: async () => conversationName(await windowRows(), window, front.name),
       about: () => (about ??= readAbout()),

@@ -4,7 +4,7 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { LoopGateInput } from '../act-request.ts'
 import { destinationMismatch, recipientOf, withoutAccents } from '../facts/destination.ts'
 import { structuralEffect } from '../facts/effects.ts'
-import { mailDraft } from '../facts/mail-draft.ts'
+import { type MailDraft, mailDraft } from '../facts/mail-draft.ts'
 import {
   EMAIL_ADDR_RE,
   extractObservedEmailRecipients,
@@ -57,20 +57,30 @@ async function namedInDraft(
   return canTell && destinationMismatch({ ...destination, observed }) ? observed : undefined
 }
 
-/** A text of its own beside the name, such as "To" or "An:". */
-const LEADS_TO_NAME = /^(?:\p{L}+:|to|cc|bcc)$/u
+/** What leads to a name and isn't another one: "To", "À :", "Reply to". */
+const LEADS_TO_NAME = /^(?:\p{L}+ ?:|(?:\p{L}+ )?\p{L}{1,2} ?:?|bcc)$/u
 
-/** Whether the texts of a line say the name, and beside it at most an address and a word on either side: "To Helen Abara". */
-function namesOnly(line: readonly string[], name: string): boolean {
-  const texts = line.map((text) => withoutAccents(oneLine(text.replace(/[()<>]|[,;]\s*$/g, ' '))))
-  const isWord = (text: string) => /^(?:\p{L}+:?)?$/u.test(text.replace(EMAIL_ADDR_RE, '').trim())
-  const isName = (text: string) => {
-    const around = ` ${text} `.split(` ${withoutAccents(name)} `)
-    return around.length === 2 && around.every(isWord)
+/**
+ * Whether a line says one of the recipient's names, and beside it at most an address and a word on either side: "To Helen
+ * Abara". Beside a text that does, a button such as "Add Cc" may stand.
+ */
+function saysOnly(names: readonly string[], line: MailDraft['above']): boolean {
+  const wordsOf = (text: string) => text.replace(EMAIL_ADDR_RE, '').trim()
+  const isWord = (text: string) => /^(?:\p{L}+:?)?$/u.test(text)
+  const isName = (text: string) =>
+    names.some((name) => {
+      const [before = '', after, ...more] = ` ${text} `.split(` ${withoutAccents(name)} `).map(wordsOf)
+      const isLead = isWord(before) || LEADS_TO_NAME.test(before)
+      return after !== undefined && more.length === 0 && isLead && isWord(after)
+    })
+  const isBesideName = (text: string) => LEADS_TO_NAME.test(text) || wordsOf(text) === ''
+  const isRecipient = (rows: MailDraft['above']) => {
+    const texts = rows.map(({ label }) =>
+      withoutAccents(oneLine(label.replace(/[()<>×\p{So}]|[,;]\s*$/gu, ' '))),
+    )
+    return texts.some(isName) && texts.every((text) => isName(text) || isBesideName(text))
   }
-  const isBesideName = (text: string) =>
-    LEADS_TO_NAME.test(text) || text.replace(EMAIL_ADDR_RE, '').trim() === ''
-  return texts.some(isName) && texts.every((text) => isName(text) || isBesideName(text))
+  return isRecipient(line) || isRecipient(line.filter(({ tag }) => tag !== 'button'))
 }
 
 /**
@@ -106,7 +116,7 @@ export async function recipientsOnScreen(
   const isSure = source === 'draft' || (!isOther && source !== 'texts')
   if (isSure || !recipient || !mayReachOthers(input, host)) return { observed, unseen: false }
   const { recipients, isMail, above } = mailDraft(await read.allRows(), input.control)
-  const isReply = !isChatSurface(host) && namesOnly(above, recipient)
+  const isReply = !isChatSurface(host) && saysOnly([recipient, destination?.id ?? ''].filter(Boolean), above)
   return recipients.length > 0
     ? { observed: withRecipients(place, recipients), unseen: false }
     : { observed, unseen: isOther && (isMail || isReply) }

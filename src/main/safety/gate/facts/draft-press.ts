@@ -2,14 +2,14 @@ import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { isForeignReply } from '../../../../shared/safety/press/label-words.ts'
 import { axRowStateOf } from '../../../desktop/accessibility/row-state.ts'
 import { controlOfElement, rowOfControl } from './observed.ts'
-import { isAbove } from './open-conversation.ts'
-import { roleOf } from './roles.ts'
+import { columnOf, isAbove } from './open-conversation.ts'
+import { isNamedSearch, roleOf } from './roles.ts'
 import { isChatSurface, isForwardLabel, isReplyLabel, opensReply } from './surfaces.ts'
 import type { GateControl, GateHost } from './vocabulary.ts'
 
 const TAGS_WITH_CHOICE = /^(?:popupbutton|combobox|stepper|slider)$/
-/** An answer may stand beside the button in one of these. A list beside it belongs to the page. */
-const ANSWERS_IN_LINE = /^(?:popupbutton|combobox|stepper|slider|checkbox|switch|toggle|radio|button)$/
+/** Each of these may also be the mail's own, such as its star, and answers only right above the button or beside it. */
+const TOGGLES = /^(?:checkbox|switch|toggle|button)$/
 const BUTTON = /^ax(?:menu)?button$/
 
 /** What the control says if the user has answered with it in place of a text, or else "". A selected tab is no answer. */
@@ -20,11 +20,18 @@ function choiceIn(row: GuideElement): string {
   return row.tag !== 'tab' && (checked || selected || row.ax?.selected) ? row.label || row.tag : ''
 }
 
-/** An answer stands above the button that posts it, or beside it. What lies elsewhere is the page's own. */
-function isBesidePress(row: GuideElement, press: GuideElement): boolean {
+/** Whether the control gives one of several answers. It may stand anywhere above the button that posts it. */
+const givesAnswer = ({ tag }: GuideElement): boolean => TAGS_WITH_CHOICE.test(tag) || tag === 'radio'
+
+/** What may be an answer that the button posts. Other columns are the page's own, such as a list of mails. */
+function answersTo(press: GuideElement, rows: readonly GuideElement[]): GuideElement[] {
+  const column = columnOf(rows, press)
   const middle = press.bbox.y + press.bbox.h / 2
-  const isInLine = row !== press && row.bbox.y < middle && row.bbox.y + row.bbox.h > middle
-  return isAbove(row, press) || (isInLine && ANSWERS_IN_LINE.test(row.tag))
+  const isBeside = (row: GuideElement) =>
+    row.bbox.y < middle &&
+    (givesAnswer(row) || (TOGGLES.test(row.tag) && row.bbox.y + row.bbox.h > middle)) &&
+    column.includes(row)
+  return rows.filter((row) => isAbove(row, press) || (row !== press && isBeside(row)))
 }
 
 /** The foreign words also stand in the subjects of mails, whose rows are no buttons. */
@@ -53,6 +60,8 @@ export interface DraftPress {
   chosen: string
   /** The press may post `chosen`, and otherwise only opens a draft. */
   opensDraft: boolean
+  /** One of several answers is chosen, and not only a mail in a list or its star. */
+  isAnswered: boolean
 }
 
 /** Undefined when a field of the page holds a text, and when the page couldn't be read. */
@@ -61,15 +70,15 @@ export function draftPress(
   control: GateControl,
   host: GateHost,
 ): DraftPress | undefined {
-  const inPage = rows.filter(({ target }) => target?.document)
+  const inPage = rows.filter((row) => row.target?.document && !isNamedSearch(controlOfElement(row)))
   const holdsText = (row: GuideElement) => controlOfElement(row)?.in_field === 'text' && !!row.value?.trim()
   if (inPage.length === 0 || inPage.some(holdsText)) return undefined
   const press = pressedIn(inPage, control)
-  const chosen = inPage
-    .filter((row) => !press || isBesidePress(row, press))
-    .map(choiceIn)
-    .filter(Boolean)
-    .join(', ')
-  // What is chosen may be the people to whom "Forward" sends a message.
-  return { chosen, opensDraft: !isChatSurface(host) && (isReply(control) || !chosen) }
+  const chosen = (press ? answersTo(press, inPage) : inPage).filter(choiceIn)
+  return {
+    chosen: chosen.map(choiceIn).join(', '),
+    // What else is chosen may be the people to whom "Forward" sends a message.
+    opensDraft: !isChatSurface(host) && (isReply(control) || chosen.every(givesAnswer)),
+    isAnswered: isReply(control) && chosen.some(givesAnswer),
+  }
 }

@@ -9,7 +9,7 @@ import {
   RECIPIENT_ROW_LABEL_RE,
   rowOfControl,
 } from './observed.ts'
-import { isAbove, isMailHeader, recipientsBeside } from './open-conversation.ts'
+import { columnOf, isAbove, isMailHeader, recipientsBeside } from './open-conversation.ts'
 import type { GateControl } from './vocabulary.ts'
 
 type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'target'>
@@ -66,7 +66,7 @@ function distance(field: Frame, press: Frame): number {
 const onlyOne = (rows: readonly Row[]) => (rows.length === 1 ? rows[0] : undefined)
 
 /** The text that a press sends: the field that gets the key, or the one beside the button. */
-function textOf(fields: readonly Row[], rows: readonly Row[], pressed: GateControl = {}): Row | undefined {
+function textOf(fields: readonly Row[], rows: readonly Row[], pressed: GateControl): Row | undefined {
   const { in_field, label, role } = pressed
   if (in_field)
     return onlyOne(fields.filter((row) => row.label === label && controlOfElement(row)?.role === role))
@@ -82,11 +82,17 @@ function textOf(fields: readonly Row[], rows: readonly Row[], pressed: GateContr
 /** What a toolbar consists of. */
 const TOOL_TAG = /button$|^(?:checkbox|radio|switch|toggle|combobox)$/
 
-/** The texts of the nearest line above the draft. Its captions are none, and neither are the buttons of a toolbar. */
-function lineAbove(text: Row, rows: readonly Row[], fields: readonly Row[]): string[] {
+/**
+ * The texts of the nearest line above the draft. Its captions are none, and neither are the pressed button and those of a
+ * toolbar.
+ */
+function lineAbove(text: Row, rows: readonly Row[], fields: readonly Row[], press?: Row): Row[] {
   const isInLine = ({ bbox }: Row, { bbox: { y, h } }: Row) =>
     bbox.y < y + h / 2 && bbox.y + bbox.h > y + h / 2
-  const above = rows.filter((row) => isAbove(row, text) && /\p{L}/u.test(row.label))
+  // A short name may end left of the draft.
+  const column = new Set(columnOf(rows, text))
+  const isHigher = (row: Row) => row.bbox.y < text.bbox.y && column.has(row)
+  const above = rows.filter((row) => /\p{L}/u.test(row.label) && (isAbove(row, text) || isHigher(row)))
   // A single button may name the recipient.
   const isSingle = (row: Row) =>
     !above.some((other) => other !== row && TOOL_TAG.test(other.tag) && isInLine(other, row))
@@ -94,11 +100,11 @@ function lineAbove(text: Row, rows: readonly Row[], fields: readonly Row[]): str
     (row) =>
       (AX_TEXT_TAGS.has(row.tag) && !fields.some((field) => isCaptionOf(field, row))) ||
       row.tag === 'link' ||
-      (row.tag === 'button' && isSingle(row)),
+      (row.tag === 'button' && row !== press && isSingle(row)),
   )
   const bottom = ({ bbox }: Row) => bbox.y + bbox.h
   const [nearest] = lines.toSorted((one, other) => bottom(other) - bottom(one))
-  return nearest ? lines.filter((row) => isInLine(row, nearest)).map(({ label }) => label) : []
+  return nearest ? lines.filter((row) => isInLine(row, nearest)) : []
 }
 
 export interface MailDraft {
@@ -109,11 +115,11 @@ export interface MailDraft {
   /** Those of them that a field "To" has, or that stand beside it. Another field may hold the sender's address. */
   named: string[]
   /** The texts right above it. In a reply without fields, they say to whom it goes. */
-  above: string[]
+  above: Pick<Row, 'tag' | 'label'>[]
 }
 
 /** Reads the draft that a press would send. */
-export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraft {
+export function mailDraft(rows: readonly Row[], pressed: GateControl = {}): MailDraft {
   const fields = rows.filter(
     (row) => controlOfElement(row)?.in_field && !(isAddressLabel(row.label) && !row.target?.document),
   )
@@ -141,5 +147,10 @@ export function mailDraft(rows: readonly Row[], pressed?: GateControl): MailDraf
   )
   const isBelowLines = lines.length >= 2 && !hasTextsAbove
   const isMail = isLong(text) && (named.length > 0 || isBelowLines)
-  return { isMail, recipients, named: people, above: lineAbove(text, rows, fields) }
+  return {
+    isMail,
+    recipients,
+    named: people,
+    above: lineAbove(text, rows, fields, rowOfControl(rows, pressed)),
+  }
 }

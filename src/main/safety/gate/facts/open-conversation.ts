@@ -21,6 +21,18 @@ const isTextField = (row: Row) => controlOfElement(row)?.in_field === 'text'
 export const isAbove = ({ bbox: row }: Pick<Row, 'bbox'>, { bbox: field }: Pick<Row, 'bbox'>): boolean =>
   row.y < field.y && row.x < field.x + field.w && field.x < row.x + row.w
 
+/** The rows of the column that holds a row. A page's rows are listed column by column, and the next one begins further up. */
+export function columnOf<Placed extends Pick<Row, 'bbox'>>(rows: readonly Placed[], row: Placed): Placed[] {
+  const bottom = ({ bbox }: Placed) => bbox.y + bbox.h
+  let start = rows.indexOf(row)
+  let end = start + 1
+  for (let highest = bottom(row); start > 0 && rows[start - 1]!.bbox.y < highest; start--)
+    highest = Math.min(highest, bottom(rows[start - 1]!))
+  for (let lowest = row.bbox.y; end < rows.length && bottom(rows[end]!) > lowest; end++)
+    lowest = Math.max(lowest, rows[end]!.bbox.y)
+  return rows.slice(start, end)
+}
+
 /** Web mail shows each chosen recipient beside the field, which stays empty. */
 export function recipientsBeside(
   rows: readonly Pick<Row, 'tag' | 'label' | 'bbox'>[],

@@ -1,4 +1,5 @@
 import { isPasswordField } from '../../../../shared/safety/password-fields.ts'
+import { searches } from '../../../../shared/safety/press/press-effect.ts'
 import type { FieldKind, GateControl } from './vocabulary.ts'
 
 const roles = (names: string): ReadonlySet<string> => new Set(names.split(' ').map((name) => `ax${name}`))
@@ -42,3 +43,11 @@ export const roleOf = (control?: GateControl): string => control?.role?.toLowerC
 
 export const fieldOf = (control?: GateControl): FieldKind | null =>
   control?.in_field ?? fieldKind(control?.role, control?.subrole)
+
+/** Many search fields are text fields or menus by their role, and only their names tell. A message has several lines. */
+export const isNamedSearch = (control?: GateControl): boolean =>
+  !!fieldOf(control) && roleOf(control) !== 'axtextarea' && searches(control?.label ?? '')
+
+/** Whether what is typed into the control is only looked up. */
+export const searchesIn = (control?: GateControl): boolean =>
+  fieldOf(control) === 'search' || isNamedSearch(control)
