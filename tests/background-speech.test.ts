@@ -147,3 +147,33 @@ it('takes an "okay" for the end of the timer that was just said, not for the que
   await soon(latestTask).toMatchObject({ status: 'completed' })
   expect(timesOkay()).toBeGreaterThan(1)
 })
+
+it('reads the question of a task out only after the ask whose card is up, and takes the yes for the task', async () => {
+  const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
+  jarn.model.queue(
+    {
+      kind: 'worker',
+      holdUntil,
+      calls: [{ name: 'ask_user', input: { question: 'Shall I remove the old scale?' } }],
+    },
+    { kind: 'worker', text: 'The scale is tidy.' },
+  )
+  await jarn.ask('in the background for shop: tidy the scale')
+  await soon(() => latestIs('running')).toBe(true)
+  await jarn.ask('send plums in Chat')
+  await soon(jarn.cardButtons).toBeDefined()
+  release()
+  await soon(() => latestIs('waiting_for_input')).toBe(true)
+  // The end of the timer is said later than the question would be.
+  const timersBefore = timesSaid('timer is done')
+  await jarn.run('index.html', 'jarn.setTimer({ durationMs: 2000 })')
+  await soon(() => timesSaid('timer is done')).toBe(timersBefore + 1)
+  expect(timesSaid('remove the old scale')).toBe(0)
+
+  await jarn.press((await jarn.cardButtons())![0], 'island.html')
+  await jarn.untilEnded('send plums in Chat')
+  await soon(() => timesSaid('remove the old scale')).toBe(1)
+  expect(await latestIs('waiting_for_input')).toBe(true)
+  await say('Yes', async () => !(await latestIs('waiting_for_input')))
+  await soon(latestTask).toMatchObject({ status: 'completed' })
+})

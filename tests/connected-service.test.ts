@@ -10,7 +10,7 @@ import type { ConnectorView } from '../src/shared/connectors/views.ts'
 import type { ScheduledJob } from '../src/shared/daily/scheduled-job.ts'
 import type { TimerEntry } from '../src/shared/daily/timers/entry.ts'
 import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
-import { loggedAsk } from './asks.testing.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
 import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -229,6 +229,15 @@ it('writes for a scheduled job without a card, once the user has allowed it', as
   await jarn.run('island.html', `jarnDaily.stepJob('${(await jobOf()).id}', 'confirm')`)
 
   await runOnce('Sweep the floor')
+  await soon(jarn.island).toContain('Sweep the floor')
+  // An ask takes the card off the island, and a yes then means something else.
+  jarn.model.queue(answerWith('The capital of France is Paris.'))
+  await jarn.holdAndSay('What is the capital of France')
+  await soon(jarn.island).toContain('is Paris.')
+  await jarn.ask('yes')
+  await jarn.untilEnded('yes')
+  expect(await titles()).not.toContain('Sweep the floor')
+  await jarn.person.call('pressKeys', { keys: 'escape' })
   await soon(jarn.island).toContain('Sweep the floor')
   await jarn.press('Yes', 'island.html')
   await soon(async () => (await jobOf()).offeredGrant).toMatchObject({

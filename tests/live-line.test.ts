@@ -87,8 +87,6 @@ it('reads an explanation out until "Stop"', async () => {
   const interpretation = emptyInterpretation('explain', 'answer')
   const steps = [wireStep({ id: 'reply', tool: 'answer', text: explanation })]
   jarn.model.queue({ json: wirePlan({ interpretation, steps }) })
-  // The voice tells a long answer in its own words.
-  jarn.voice.reply({ say: explanation })
   await askOnLine('Explain how the tides work')
   await soon(() => texts('assistant')).toContain(explanation)
   await askOnLine('Stop')

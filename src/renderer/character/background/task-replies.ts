@@ -91,7 +91,7 @@ const ASKS_FOR_WORDS_RE = phrase`
   (?:[^.!?]|\.(?=\S))*\?$`
 
 /** Whether no yes answers the question, so that friendly words about something else can't approve what it asks. */
-export const asksForWords = ({ question = '' }: BackgroundTask): boolean =>
+export const asksForWords = ({ question = '' }: Pick<BackgroundTask, 'question'>): boolean =>
   ASKS_FOR_WORDS_RE.test(question.trim())
 
 const QUESTION_RE = phrase`\?$|^(?:what|who|when|where|why|how|is|are|does|do (?:I|you|we)|did|can|could|will|would)\b`

@@ -22,6 +22,8 @@ interface BackgroundSpeechDeps extends Pick<QueuedDeliveriesDeps, 'storage' | 'a
   narratingWalkthrough(): boolean
   /** A task runs or its question is up. */
   taskIsOpen(): boolean
+  /** False for a question that has to wait, because a yes would be taken for the answer to something else. */
+  mayAsk(outcome: OperationOutcome): boolean
   /** Returns a line to add after a spoken outcome, or null. */
   takeAfterword(): string | null
 }
@@ -51,11 +53,11 @@ export class BackgroundSpeech {
   readonly onOutcomeSpoken = this.#spokenListeners.add
 
   constructor(deps: BackgroundSpeechDeps) {
-    const { jarn, line, speech, storage, agentSessions, taskIsOpen } = deps
+    const { jarn, line, speech, storage, agentSessions, taskIsOpen, mayAsk } = deps
     const outcomes = () => this.#outcomes
     this.#deps = deps
     this.#free = createFreeLine({ ...deps, isMuted: () => this.#isUnheard() })
-    this.#inbox = new OutcomeInbox(() => !taskIsOpen() && !line.isAnswering())
+    this.#inbox = new OutcomeInbox(() => !taskIsOpen() && !line.isAnswering(), mayAsk)
     const onSpoken = this.#spokenListeners.emit
     this.#terminalAway = new TerminalAwayOpener({ jarn, contract: speech.contract, outcomes, onSpoken })
     this.queued = new QueuedDeliveries({

@@ -1,6 +1,7 @@
 import { releaseAll } from '../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { PageStorage } from '../../shared/memory/store/backing.ts'
+import { asksForWords } from '../background/task-replies.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
 import type { AskIntake } from '../intake/ask-intake.ts'
 import type { GreetingCadence } from '../live-line/output/greeting-cadence.ts'
@@ -24,6 +25,8 @@ interface DeliveryDeps extends Pick<QueuedDeliveriesDeps, 'agentSessions'> {
   line: DeliveryLine
   cadence: GreetingCadence
   greetingSources: GreetingSources
+  /** A service's write card is on show. */
+  writeCardIsUp(): boolean
   isCapturing(): boolean
 }
 
@@ -42,6 +45,11 @@ export function mountDelivery(deps: DeliveryDeps) {
     agentSessions,
     narratingWalkthrough: () => coach.narratingWalkthrough(),
     taskIsOpen: () => task.getState().active,
+    // No yes answers "Which database?", so that may be asked at any time.
+    mayAsk: ({ operationId, text }) =>
+      questions.isOf(operationId) ||
+      asksForWords({ question: text }) ||
+      !(task.getState().active || deps.writeCardIsUp()),
     takeAfterword: () => resultChecks.take(),
   })
   const resultChecks = new ResultCheckReminder({

@@ -1,3 +1,5 @@
+import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
+
 const CONNECTOR_PREFIX = 'connector:'
 
 /** The fields of a task mailbox message that are read here. */
@@ -6,12 +8,19 @@ export interface WriteMessage {
   source: string
   kind: string
   text: string
-  data?: { replaces?: string; replacedBy?: string; edited?: boolean; decision?: string }
+  data?: {
+    card?: ConnectorWriteCard
+    replaces?: string
+    replacedBy?: string
+    edited?: boolean
+    decision?: string
+  }
 }
 
 interface OpenWrite {
   taskId: string
   text: string
+  card?: ConnectorWriteCard
   /** Holds the place of an edited write whose new question has not arrived yet. */
   awaitingQuestion?: true
 }
@@ -28,7 +37,7 @@ export class WriteConfirms {
     const known = this.#find(taskId)
     if (kind === 'question' && source === 'connector') {
       if (known && !known.awaitingQuestion) return false
-      this.#put({ taskId, text }, known ?? this.#find(connectorTaskId(data.replaces)))
+      this.#put({ taskId, text, card: data.card }, known ?? this.#find(connectorTaskId(data.replaces)))
       return !known && !data.edited
     }
     if (kind !== 'result' || !known) return false
@@ -48,6 +57,10 @@ export class WriteConfirms {
   /** The question of the write that is on show. */
   get question(): string | undefined {
     return this.#find(this.shown)?.text
+  }
+
+  get card(): ConnectorWriteCard | undefined {
+    return this.#find(this.shown)?.card
   }
 
   #find(taskId: string | undefined): OpenWrite | undefined {

@@ -196,6 +196,7 @@ export class App {
       cadence: line.greetingCadence,
       greetingSources: { listSessions: () => sessionStore.listSessions(), memoryForAsk: memory.memoryForAsk },
       isCapturing: this.listening.isCapturing,
+      writeCardIsUp: () => writeReplies.shown() !== undefined,
     })
     const codingAgents = mountCodingAgents({
       jarn,

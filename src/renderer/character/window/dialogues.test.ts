@@ -171,6 +171,10 @@ const hearsCommandEnd = async (page: Page) => {
   ])
   await page.wait(3000)
 }
+const hasAsked = (question: string, isSaid: boolean) => (page: Page) => {
+  const lines = page.voice.lines.flatMap((line) => line.spoken())
+  expect(lines.some((line) => line.includes(question))).toBe(isSaid)
+}
 const withVoice = (page: Page) => {
   page.voice.outcome = 'connect'
 }
@@ -222,6 +226,7 @@ const offersLinear = async (page: Page) => {
   ])
   await page.ask('connect Linear')
 }
+const ISSUE = { id: 'w1', summary: 'The printer is broken' }
 const asksToCreateIssue = (page: Page) =>
   page.main.emit(background, MAILBOX_IPC.message, {
     id: 'm1',
@@ -231,6 +236,7 @@ const asksToCreateIssue = (page: Page) =>
     source: 'connector',
     kind: 'question',
     text: 'Create issue in Tracker? The printer is broken',
+    data: { card: ISSUE },
   })
 /** A coding agent has ended its work in a terminal. */
 const offersPreview = (page: Page) =>
@@ -455,7 +461,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     [
       withVoice,
       'write to my landlord',
-      asksAloud(DRAFTS),
+      asksAloud(DATABASE),
       reads(''),
       reads(DURING_ASK.changes),
       says('In Spanish, please.'),
@@ -868,6 +874,58 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     'the end of the timer, and only then the card of a service',
     [withVoice, asksToCreateIssue, hearsNotice, says('okay'), says('okay')],
     { told: ['connector:w1 yes'] },
+  ],
+  [
+    'the message on show, and then the task whose question is read out once the ask has ended',
+    [
+      withVoice,
+      'write to Anna',
+      MESSAGE,
+      asksAloud(DRAFTS),
+      hasAsked(DRAFTS, false),
+      saysToQuestion('yes'),
+      waits(0.05),
+      hasAsked(DRAFTS, false),
+      answers('Sent.'),
+      waits(0.05),
+      hasAsked(DRAFTS, true),
+      says('okay'),
+    ],
+    { asks: ['write to Anna'], verdicts: [true], told: ['okay'] },
+  ],
+  [
+    'the command that was read out, and then the other task that has asked meanwhile',
+    [
+      withVoice,
+      goesOn('mail'),
+      publishes,
+      asksAloud(PUBLISHES.question),
+      asksAloud(DRAFTS, 'mail'),
+      hasAsked(DRAFTS, false),
+      saysToQuestion('no'),
+      goesOn('shop'),
+      waits(0.05),
+      says('yes'),
+    ],
+    { told: ['No', 'background:mail yes'] },
+  ],
+  [
+    'the message, not the card of a service that the ask has taken off the island',
+    [withVoice, asksToCreateIssue, 'write to Anna', MESSAGE, saysToQuestion('yes')],
+    { asks: ['write to Anna'], verdicts: [true] },
+  ],
+  [
+    'the answer, and the card of a service once it is back',
+    [
+      withVoice,
+      asksToCreateIssue,
+      says(PERU),
+      answers('Lima.'),
+      says('okay'),
+      (page) => expect(page.island().writeConfirm).toEqual(ISSUE),
+      says('okay'),
+    ],
+    { asks: [PERU], told: ['connector:w1 yes'] },
   ],
   [
     'the sign-in that the user has done',

@@ -20,6 +20,7 @@ const idsOf = (items: readonly { id: string }[]) => items.map(({ id }) => id)
  */
 export class OutcomeInbox {
   readonly #mayCountMissed: () => boolean
+  readonly #mayAsk: (outcome: OperationOutcome) => boolean
   readonly #handled = new HandledIds()
   #outcomes: readonly OperationOutcome[] = []
   #lines: (UnsaidLine & { at: number })[] = []
@@ -27,9 +28,13 @@ export class OutcomeInbox {
   #missedIds: string[] = []
   #seq = 0
 
-  /** `mayCountMissed` is false while the count would get in the way of an answer, or nobody could hear it. */
-  constructor(mayCountMissed: () => boolean) {
+  /**
+   * `mayCountMissed` is false while the count would get in the way of an answer, or nobody could hear it. A question for which
+   * `mayAsk` is false waits.
+   */
+  constructor(mayCountMissed: () => boolean, mayAsk: (outcome: OperationOutcome) => boolean) {
     this.#mayCountMissed = mayCountMissed
+    this.#mayAsk = mayAsk
   }
 
   sync(outcomes: readonly OperationOutcome[]): void {
@@ -58,7 +63,7 @@ export class OutcomeInbox {
     if (ids.length > 0 || lines.length > 0) return { kind: 'away', ids, lines }
     if (!lineFree) return { kind: 'none' }
 
-    const [outcome] = pending
+    const outcome = pending.find((each) => each.status !== 'waiting_for_input' || this.#mayAsk(each))
     const [line] = this.#lines
     if (line && !(outcome && outcome.at < line.at))
       return { kind: 'speak', text: line.text, ids: [line.id], hubIds: [] }

@@ -50,6 +50,8 @@ export interface HeldQuestion {
   plainYes?: OpenQuestion['plainYes']
   /** Stands for the question where the model reads the reply. It names nothing that others have written. */
   readAs?: string
+  /** The operation whose question this is. Its outcome reads the question out. */
+  operationId?: string
   /** The planner has asked. It gets the user's words as they are. */
   isPlanners?: boolean
   /** The question is about another matter than the task that the user may have stopped, so it is shown all the same. */
@@ -104,6 +106,11 @@ export class HeldQuestions {
 
   get isUp(): boolean {
     return this.#held !== null
+  }
+
+  /** Whether the question on show is that of the operation. */
+  isOf(operationId: string): boolean {
+    return this.#held?.operationId === operationId
   }
 
   /** Whether the reply to the question on show may be a password. */

@@ -310,7 +310,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function askUser(
     asked: Pick<
       HeldQuestion,
-      'question' | 'choices' | 'also' | 'asked' | 'plainYes' | 'spoken' | 'onExpired'
+      'question' | 'choices' | 'also' | 'asked' | 'plainYes' | 'spoken' | 'operationId' | 'onExpired'
     >,
     answer: (choice: string, reply: string) => Promise<Told | null> | null,
   ): void {
@@ -623,7 +623,14 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       openCommand = undefined
       session.endGuideSession()
     }
-    const card = { ...open, choices: [yes, no], also: alsoMeant, spoken: '', onExpired }
+    const card = {
+      ...open,
+      choices: [yes, no],
+      also: alsoMeant,
+      spoken: '',
+      operationId: operationId('background', asking.id),
+      onExpired,
+    }
     askUser(card, (choice, reply) => {
       const signedIn = tasks.find((each) => isWaiting(each) && saysSignedIn(reply, each))
       const other = signedIn ?? others.get(choice)

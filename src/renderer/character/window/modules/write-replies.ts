@@ -1,5 +1,6 @@
 import { askedBy } from '../../../../shared/replies/asked-by.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { interactionAbandon } from '../../../shared/trace/interaction-clock.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
@@ -17,8 +18,11 @@ const CHOICES = ['Yes', 'No']
 const MILD_VERBS = ['send', 'create', 'add', 'reply', 'update', 'draft']
 
 interface WriteRepliesDeps {
-  jarn: Pick<Window['jarn'], 'mailboxAnswer' | 'onMailboxMessage' | 'islandUpdate'>
-  controller: Pick<GuideController, 'island' | 'speaker' | 'questions' | 'readChoice'>
+  jarn: Pick<
+    Window['jarn'],
+    'mailboxAnswer' | 'onMailboxMessage' | 'islandShow' | 'islandUpdate' | 'onIslandDismissed'
+  >
+  controller: Pick<GuideController, 'island' | 'speaker' | 'questions' | 'readChoice' | 'session' | 'task'>
   intake: Pick<AskIntake, 'claims'>
 }
 
@@ -37,19 +41,30 @@ function openQuestion(text: string): OpenQuestion {
 
 /** Takes the user's words as the answer to the write card on show. */
 export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps) {
+  const { questions, session, task } = controller
   const writes = new WriteConfirms()
-  const stopFollowing = jarn.onMailboxMessage((message) => {
-    if (writes.trackWriteConfirm(message)) controller.questions.hasSaidMore = false
-  })
+  /** The write whose card a new ask has taken off the island. No reply is meant for it until it is back. */
+  let covered: string | undefined
+  const shown = () => (writes.shown === covered ? undefined : writes.shown)
+
+  function showAgain(): boolean {
+    const { card } = writes
+    if (!card || shown() || questions.isUp || task.getState().active) return false
+    covered = undefined
+    questions.hasSaidMore = false
+    withoutWaiting(jarn.islandShow)
+    withoutWaiting(() => jarn.islandUpdate({ writeConfirm: card }))
+    return true
+  }
 
   /** `isForLater` leaves the card open. */
   function takeReply(text: string, isForLater = false): boolean | Promise<boolean> {
-    const taskId = writes.shown
+    const taskId = shown()
     const { question } = writes
     if (!taskId || !question) return false
     const take = (reading: ReplyReading): boolean => {
       // The card may have been answered with a press meanwhile.
-      if (reading.kind === 'other' || writes.shown !== taskId) return false
+      if (reading.kind === 'other' || shown() !== taskId) return false
       void jarn.islandUpdate({
         transcript: '',
         thinking: false,
@@ -76,10 +91,17 @@ export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps
 
   return {
     /** The id of the card that a reply would answer. */
-    shown: (): string | undefined => writes.shown,
+    shown,
     takeReply,
     release: releaseAll(
-      stopFollowing,
+      jarn.onMailboxMessage((message) => {
+        if (writes.trackWriteConfirm(message)) questions.hasSaidMore = false
+      }),
+      task.onBegin(() => {
+        covered = writes.shown
+      }),
+      session.addQueuedQuestion(showAgain),
+      jarn.onIslandDismissed(showAgain),
       intake.claims.register('write-card', (text, _source, isForLater) => takeReply(text, isForLater)),
     ),
   }
