@@ -722,7 +722,7 @@ it('sends a reply after one question, to the sender only', async () => {
   expect(await jarn.inFrontTab('document.title')).toBe('Lunch')
 })
 
-it('opens a reply beside a list of mails, and asks before it forwards one or sends a draft without a field "To"', async () => {
+it('opens a reply beside a list of mails, and asks before it forwards or sends to a person whom no field names', async () => {
   const text = 'I am ill today'
   const destination = {
     kind: 'person',
@@ -791,6 +791,28 @@ it('opens a reply beside a list of mails, and asks before it forwards one or sen
     await soon(title).toBe('Forwarding')
     await jarn.untilEnded(forwards)
   }
+
+  await showPage(
+    'Chats',
+    `<h2>Send to</h2><p><input type="checkbox"><span>Helen Abara</span></p><p><input type="checkbox" checked><span>Eve Lund</span></p>
+      <p style="text-align: right"><button onclick="document.title = 'Forwarded'">Forward</button></p>`,
+  )
+  const forwards = await run([{ press: { label_has: 'Forward' } }])
+  await soon(jarn.island).toContain(`I can't see who it goes to. Selected on the page: "Eve Lund"`)
+  await answerCard(false)
+  await jarn.untilEnded(forwards)
+  expect(await title()).toBe('Chats')
+
+  await showPage(
+    'Helen Abara',
+    `<div contenteditable role="combobox" aria-label="Message" onkeydown="if (event.key === 'Enter') document.title = 'Sent'"></div>`,
+  )
+  const chats = await run([{ focus: { label_has: 'Message' } }, { type: text }, { key: 'return' }])
+  await soon(jarn.island).toContain(`Should I send this to Helen Abara? "${text}"`)
+  expect(await title()).toBe('Helen Abara')
+  await answerCard(true)
+  await soon(title).toBe('Sent')
+  await jarn.untilEnded(chats)
 })
 
 it('keeps what the user ruled out over several steps, and presses what does no harm', async () => {

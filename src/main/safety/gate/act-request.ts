@@ -101,8 +101,9 @@ export interface LoopGateInput {
   filled?: boolean
   /** No field of the page holds a text, and nothing is chosen that the press would post in its place. */
   empty_page?: boolean
-  /** The press only opens a draft, or posts `chosen`. */
+  /** The press opens a draft, or sends what is chosen or to whoever is chosen. */
   opens_draft?: boolean
+  /** What is chosen on the page where such a press is made. */
   chosen?: string
   /** For a Return: the text that is typed right before it. */
   adds?: string

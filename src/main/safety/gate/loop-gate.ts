@@ -12,7 +12,6 @@ import { actRequest, type LoopGateAct, type LoopGateInput, type StepFacts } from
 import type { Commit, EffectLedger } from './effect-ledger.ts'
 import { recipientOf } from './facts/destination.ts'
 import { confirmsPart, mayEndForm, turnsPage } from './facts/form-buttons.ts'
-import { searchesIn } from './facts/roles.ts'
 import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
 import { confirmQuestionOf, removedItem } from './rules/confirm-question.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
@@ -240,7 +239,8 @@ export function createLoopGate(deps: LoopGateDeps) {
       : undefined
     request.reversible = effect === 'read' || effect === 'change'
     // The press that opens a draft doesn't count as its send. If it may post an answer instead, it has to ask each time.
-    const isBeforeSend = !!input.opens_draft && !filled && !hasUnsent && (!input.chosen || !!input.unseen)
+    const isBeforeSend =
+      !!input.opens_draft && !filled && !hasUnsent && (!!input.empty_page || !!input.unseen)
     // A repeated deletion may mean the next item.
     const mayRepeat = isBeforeSend || turnsPage(commit?.label) || completesPart(act, commit?.label)
     request.ledger_has = commit && effect !== 'delete' && !mayRepeat && ledger.has(commit)
@@ -265,8 +265,9 @@ export function createLoopGate(deps: LoopGateDeps) {
     // Checked before a commit is recorded and the user's yes is spent.
     if (now() - startedAt > RECHECK_AFTER_MS && (await input.isTargetUnchanged?.()) === false)
       return { decision: 'deny', rules: [], effect, why: TARGET_CHANGED, ask_judge }
-    // "Reply" may post a text that the page doesn't show, or else an answer that is chosen on it.
-    const shown = input.opens_draft ? { ...input, typed: input.typed || unsent || input.chosen } : input
+    // "Reply" may post a text that the page doesn't show, or an answer. "Forward" may reach whoever is chosen.
+    const typed = [input.chosen, input.typed || unsent].filter(Boolean).join(', ')
+    const shown = input.opens_draft ? { ...input, typed } : input
     const needsWords = input.asked || judged.decision === 'confirm' || judged.why === 'wrong_destination'
     if (input.preview) return needsWords ? withQuestion(judged, request, shown) : judged
     const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)
@@ -277,7 +278,7 @@ export function createLoopGate(deps: LoopGateDeps) {
       return decided.why === 'wrong_destination' ? withQuestion(decided, request, shown) : decided
     if (input.act === 'type') {
       if (input.pasted === undefined) act.fills++
-      if (input.pasted === undefined && !searchesIn(request.control)) {
+      if (input.pasted === undefined && request.control?.in_field !== 'search') {
         Object.assign(act, { filled: true, typed_hash: content?.hash })
         unsentTexts.typed(act.ask_id, input)
       }

@@ -93,8 +93,8 @@ export async function inputHalt(
 
 /** Whether Return in the field searches or opens an address. */
 export async function navigates({ deps }: KeysRun, field: FocusedField | null): Promise<boolean> {
-  const { role, subrole, label = '' } = field ?? {}
-  if (fieldKind(role, subrole) === 'search') return true
+  const { role, label = '' } = field ?? {}
+  if (fieldKind(field ?? {}) === 'search') return true
   if (role !== 'AXTextField') return false
   if (!isAddressLabel(label)) return NAVIGATION_LABEL.test(label)
   return !isInPage((await deps.desktop.elements()) ?? [], label)

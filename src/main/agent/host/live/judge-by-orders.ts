@@ -37,7 +37,7 @@ function coversPress(
   const { orders, sends } = reading
   const wantsChange = ordersEffect('change', reading)
   const isInTextArea = role.toLowerCase() === 'axtextarea'
-  const isReturnInField = act === 'key' && fieldKind(role) === 'text' && !isInTextArea
+  const isReturnInField = act === 'key' && fieldKind({ role }) === 'text' && !isInTextArea
   // "Find flights, but don't book one" still types a town and searches.
   const onlySearches = isReturnInField && stop_before === 'money' && !wantsChange
   if (stop_before && !onlySearches) return false

@@ -3,7 +3,7 @@ import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { StepFacts } from '../act-request.ts'
 import { createEffectLedger } from '../effect-ledger.ts'
 import { createLoopGate, type LoopGate } from '../loop-gate.ts'
-import { type ActGateDeps, type ActInput, createActGate } from './act-gate.ts'
+import { type ActGateDeps, type ActInput, createActGate, ofFocus } from './act-gate.ts'
 import { type ActWindow, createDangerConsents } from './danger-consent.ts'
 import { labelHold, returnHold } from './label-hold.ts'
 import { detectPromptFacts } from './prompt-facts.ts'
@@ -646,6 +646,7 @@ describe('a mail on a page whose title names nobody', () => {
     (window: string, site = 'post.example') =>
     async () => ({ front: { name: 'Safari', bundle: '' }, window, url: `https://${site}/` })
   const SHOWS_ANSWER = `${CANNOT_SEE} "I am coming"`
+  const SHOWS_EVE = `${CANNOT_SEE} Selected on the page: "Eve`
   const OPENS = 'a draft'
   const questionOf = (held: Awaited<ReturnType<Scene['judge']>>) =>
     held === null ? OPENS : 'error' in held ? held.error : held.question
@@ -672,7 +673,24 @@ describe('a mail on a page whose title names nobody', () => {
       `the words in a ${tag} by which the mail was found`,
       [at(300, 10, row(tag, 'E-Mails durchsuchen', 'Tomas'))],
     ]),
-    ['Forward', REFUSED, 'a ticked person above it', [at(310, 90, row('checkbox', 'Eve', '1'))]],
+    ...[0, 310].map((x): [string, string, string, GuideElement[]] => [
+      'Forward',
+      SHOWS_EVE,
+      `a ticked person above it, ${x} points from the left`,
+      [at(0, 60, row('checkbox', 'Star', '1')), at(x, 90, row('checkbox', 'Eve', '1'))],
+    ]),
+    [
+      'Forward',
+      SHOWS_EVE,
+      'a ticked box beside a name',
+      [at(0, 90, row('checkbox', '', '1')), at(90, 90, row('text', 'Eve'))],
+    ],
+    [
+      'Forward',
+      `${CANNOT_SEE} Selected on the page: "Find people: Eve`,
+      'a name in a search field',
+      [at(0, 90, row('textfield', 'Find people', 'Eve'))],
+    ],
     ...['Reply', 'Forward'].map((label): [string, string, string, GuideElement[]] => [
       label,
       REFUSED,
@@ -691,10 +709,31 @@ describe('a mail on a page whose title names nobody', () => {
 
   it('opens a reply after a search in a text field', async () => {
     const { press, judge } = scene([], [openMail])
-    const control = { role: 'AXTextField', label: 'Search mail', in_field: 'text' } as const
+    const control = { role: 'AXTextField', label: 'Search mail' }
     expect(await judge({ act: 'type', control, content: { text: 'Tomas' } })).toBeNull()
     expect(await judge({ act: 'key', key: 'return', control })).toBeNull()
     expect(await press('Reply')).toBeNull()
+  })
+
+  it('asks before "Forward" on the page of a mail from the recipient, whatever was approved before', async () => {
+    const { press } = setUp(
+      { destination: TOMAS, confirmed: true },
+      { screenFacts: titled('Tomas Reyes: Lunch'), readWindowRows: async () => [openMail] },
+    )
+    expect(await press('Forward')).toMatchObject({ question: CANNOT_SEE })
+  })
+
+  it.each<[string, string, string, boolean]>([
+    ['AXComboBox', 'Message', 'I am ill', false],
+    ['AXComboBox', 'Nachricht an Tomas', 'I am ill', false],
+    ['AXTextField', 'Find a cab', 'Find a cab', false],
+    ['AXComboBox', 'Send message to', 'Tomas', true],
+    ['AXComboBox', 'Search messages', 'Tomas', true],
+    ['AXComboBox', 'Where to?', 'Leeds', true],
+  ])('for a Return in the %s "%s" that holds "%s", needs no yes: %s', async (role, label, value, isFree) => {
+    const { judge } = setUp({ destination: TOMAS }, { screenFacts: titled('Tomas Reyes') })
+    const control = ofFocus({ role, label, value })
+    expect((await judge({ act: 'key', key: 'return', control })) === null).toBe(isFree)
   })
 
   it('does not take a yes to "Forward" for the send of its draft', async () => {
@@ -747,7 +786,12 @@ describe('a mail on a page whose title names nobody', () => {
       REFUSED,
       [above('Tomas Reyes', 300, 100), above('Eve Far', 300, 130, 'button')],
     ],
-    ['two names', REFUSED, [above('Tomas Reyes'), above('Eve Far', 400)]],
+    ...['Eve Far', 'Mei Li', '王芳'].map((other): [string, string, GuideElement[]] => [
+      `his name and "${other}"`,
+      REFUSED,
+      [above('Tomas Reyes'), above(other, 400)],
+    ]),
+    ["his name, and the user's beside the text", CANNOT_SEE, [above('Tomas Reyes'), above('Ada', 200, 159)]],
     ['two names in one text', REFUSED, [above('Tomas Reyes, Eve Far')]],
     ['a sentence that names him', REFUSED, [above('Ask Tomas Reyes about it')]],
     ['his name in a chat', REFUSED, [above('Tomas Reyes')], 'app.slack.com'],

@@ -71,7 +71,7 @@ const denial = (rules: string[], why: string): GateDecision => ({
 export function ofFocus(focus: Partial<FocusedElement> | null): GateControl | undefined {
   if (!focus || focus.none || !focus.role) return undefined
   const { role, subrole, label, value, editable } = focus
-  const in_field = fieldKind(role, subrole) ?? (editable ? 'text' : null)
+  const in_field = fieldKind({ role, subrole, label, value }) ?? (editable ? 'text' : null)
   return { role, ...presentFields({ subrole, label, value }), in_field }
 }
 
@@ -99,8 +99,8 @@ export function createActGate(deps: ActGateDeps) {
       input.act === 'click' && url_host && mayOpenDraft(input.control, host)
         ? draftPress(await wholePage(), input.control, host)
         : undefined
-    const { chosen, opensDraft: opens_draft } = draft ?? {}
-    const opening = { empty_page: chosen === '', opens_draft, chosen }
+    const { chosen, isEmpty: empty_page, opensDraft: opens_draft } = draft ?? {}
+    const opening = { empty_page, opens_draft, chosen }
     const recipients = await recipientsOnScreen(
       { ...input, ...opening },
       input.destination ?? deps.loopGate().current()?.destination,

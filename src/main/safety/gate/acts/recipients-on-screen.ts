@@ -12,8 +12,9 @@ import {
   withRecipients,
 } from '../facts/observed.ts'
 import { openConversationNames } from '../facts/open-conversation.ts'
+import { BEFORE_NAME } from '../facts/roles.ts'
 import { isSendChord } from '../facts/send-chords.ts'
-import { isChatSurface, isMailSurface } from '../facts/surfaces.ts'
+import { isChatSurface, isForwardLabel, isMailSurface } from '../facts/surfaces.ts'
 import type { GateDestination, GateHost } from '../facts/vocabulary.ts'
 
 type Rows = readonly GuideElement[]
@@ -57,8 +58,11 @@ async function namedInDraft(
   return canTell && destinationMismatch({ ...destination, observed }) ? observed : undefined
 }
 
-/** What leads to a name and isn't another one: "To", "À :", "Reply to". */
-const LEADS_TO_NAME = /^(?:\p{L}+ ?:|(?:\p{L}+ )?\p{L}{1,2} ?:?|bcc)$/u
+/** "To", "À :" and "Reply to" lead to a name, and so do its initials. "Mei Li" is another one. */
+const LEADS_TO_NAME = new RegExp(
+  `^(?:\\p{L}+ ?:|\\p{Script=Latin}{1,2}|bcc|(?:\\p{L}+ )?${BEFORE_NAME} ?:?)$`,
+  'u',
+)
 
 /**
  * Whether a line says one of the recipient's names, and beside it at most an address and a word on either side: "To Helen
@@ -112,7 +116,9 @@ export async function recipientsOnScreen(
   if (named) return { observed: named, unseen: false }
   const isOther = destinationMismatch({ ...destination, observed, url_host })
   const recipient = recipientOf(destination)
-  if (recipient && input.opens_draft) return { observed, unseen: isOther }
+  // A page's title may name the sender of what is forwarded.
+  if (recipient && input.opens_draft)
+    return { observed, unseen: isOther || isForwardLabel(input.control?.label) }
   const isSure = source === 'draft' || (!isOther && source !== 'texts')
   if (isSure || !recipient || !mayReachOthers(input, host)) return { observed, unseen: false }
   const { recipients, isMail, above } = mailDraft(await read.allRows(), input.control)

@@ -1,9 +1,10 @@
-import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { isForeignReply } from '../../../../shared/safety/press/label-words.ts'
+import { searches } from '../../../../shared/safety/press/press-effect.ts'
 import { axRowStateOf } from '../../../desktop/accessibility/row-state.ts'
 import { controlOfElement, rowOfControl } from './observed.ts'
 import { columnOf, isAbove } from './open-conversation.ts'
-import { isNamedSearch, roleOf } from './roles.ts'
+import { roleOf } from './roles.ts'
 import { isChatSurface, isForwardLabel, isReplyLabel, opensReply } from './surfaces.ts'
 import type { GateControl, GateHost } from './vocabulary.ts'
 
@@ -12,12 +13,27 @@ const TAGS_WITH_CHOICE = /^(?:popupbutton|combobox|stepper|slider)$/
 const TOGGLES = /^(?:checkbox|switch|toggle|button)$/
 const BUTTON = /^ax(?:menu)?button$/
 
-/** What the control says if the user has answered with it in place of a text, or else "". A selected tab is no answer. */
+const fieldIn = (row: GuideElement) => controlOfElement(row)?.in_field
+/** Whether the row holds the words of a search. A list to choose from does only if its name says so. */
+const isSearch = (row: GuideElement) =>
+  TAGS_WITH_CHOICE.test(row.tag) ? searches(row.label) : fieldIn(row) === 'search'
+
+/** What is chosen with the control, or else "". A selected tab is no choice. */
 function choiceIn(row: GuideElement): string {
   const value = row.value?.trim()
-  if (TAGS_WITH_CHOICE.test(row.tag) && value) return row.label === value ? value : `${row.label}: ${value}`
+  if ((TAGS_WITH_CHOICE.test(row.tag) || isSearch(row)) && value)
+    return row.label === value ? value : `${row.label}: ${value}`
   const { checked, selected } = axRowStateOf(row) ?? {}
   return row.tag !== 'tab' && (checked || selected || row.ax?.selected) ? row.label || row.tag : ''
+}
+
+/** Many boxes have no name of their own, but a text in the same line. */
+function textsBeside(box: GuideElement, rows: readonly GuideElement[]): string {
+  const isBeside = ({ bbox: { y, h } }: GuideElement) => y < box.bbox.y + box.bbox.h && y + h > box.bbox.y
+  return columnOf(rows, box)
+    .filter((row) => AX_TEXT_TAGS.has(row.tag) && isBeside(row))
+    .map(({ label }) => label)
+    .join(' ')
 }
 
 /** Whether the control gives one of several answers. It may stand anywhere above the button that posts it. */
@@ -56,9 +72,11 @@ function pressedIn(rows: readonly GuideElement[], control: GateControl): GuideEl
 
 /** What the page tells of such a press. */
 export interface DraftPress {
-  /** What is chosen beside the button, in place of a text. */
+  /** What is chosen: for "Reply" the answer that it may post, for "Forward" all on the page, which may be its recipients. */
   chosen: string
-  /** The press may post `chosen`, and otherwise only opens a draft. */
+  /** Nothing is chosen that the press would post. */
+  isEmpty: boolean
+  /** The press opens a draft, or sends what is chosen or to whoever is chosen. Chats have no drafts. */
   opensDraft: boolean
   /** One of several answers is chosen, and not only a mail in a list or its star. */
   isAnswered: boolean
@@ -70,15 +88,20 @@ export function draftPress(
   control: GateControl,
   host: GateHost,
 ): DraftPress | undefined {
-  const inPage = rows.filter((row) => row.target?.document && !isNamedSearch(controlOfElement(row)))
-  const holdsText = (row: GuideElement) => controlOfElement(row)?.in_field === 'text' && !!row.value?.trim()
-  if (inPage.length === 0 || inPage.some(holdsText)) return undefined
+  const inPage = rows.filter(({ target }) => target?.document)
+  if (inPage.length === 0 || inPage.some((row) => fieldIn(row) === 'text' && row.value?.trim()))
+    return undefined
+  const isForward = !isReply(control)
   const press = pressedIn(inPage, control)
-  const chosen = (press ? answersTo(press, inPage) : inPage).filter(choiceIn)
+  const answers = (press ? answersTo(press, inPage) : inPage).filter((row) => !isSearch(row))
+  // The people may stand anywhere. A long question is cut at its end, and a dialog is the last part of its page.
+  const chosen = (isForward ? inPage.toReversed() : answers).filter(choiceIn)
   return {
-    chosen: chosen.map(choiceIn).join(', '),
-    // What else is chosen may be the people to whom "Forward" sends a message.
-    opensDraft: !isChatSurface(host) && (isReply(control) || chosen.every(givesAnswer)),
-    isAnswered: isReply(control) && chosen.some(givesAnswer),
+    chosen: chosen
+      .map((row) => choiceIn(row.label ? row : { ...row, label: textsBeside(row, inPage) }))
+      .join(', '),
+    isEmpty: isForward || chosen.length === 0,
+    opensDraft: !isChatSurface(host),
+    isAnswered: !isForward && chosen.some(givesAnswer),
   }
 }

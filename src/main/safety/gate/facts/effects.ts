@@ -2,15 +2,7 @@ import { chordOf, isSubmitChord } from '../../../../shared/desktop/keys.ts'
 import type { CommitEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
-import {
-  fieldOf,
-  MENU_ITEM_ROLES,
-  NAV_ROLES,
-  NON_BUTTON_EDIT_ROLES,
-  roleOf,
-  searchesIn,
-  TOGGLE_ROLES,
-} from './roles.ts'
+import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
 import {
   isCodeOrSqlEditorField,
   isDocumentText,
@@ -63,7 +55,7 @@ function keyEffect({ key: given = '', control, host, navigation }: ActFacts): St
     if (SELECT_CHORD_RE.test(chord)) return 'read'
     return EDIT_CHORD_RE.test(chord) ? 'draft' : 'unknown'
   }
-  if (navigation || searchesIn(control)) return 'read'
+  if (navigation || fieldOf(control) === 'search') return 'read'
   if (isSpreadsheetEditField(control, host) || isCodeOrSqlEditorField(control, host)) return 'change'
   // The terminal's own gate judges the line.
   if (isTerminalTarget(host?.app ?? '', host?.bundle ?? '')) return 'change'

@@ -90,9 +90,9 @@ function lineAbove(text: Row, rows: readonly Row[], fields: readonly Row[], pres
   const isInLine = ({ bbox }: Row, { bbox: { y, h } }: Row) =>
     bbox.y < y + h / 2 && bbox.y + bbox.h > y + h / 2
   // A short name may end left of the draft.
-  const column = new Set(columnOf(rows, text))
-  const isHigher = (row: Row) => row.bbox.y < text.bbox.y && column.has(row)
-  const above = rows.filter((row) => /\p{L}/u.test(row.label) && (isAbove(row, text) || isHigher(row)))
+  const above = columnOf(rows, text).filter(
+    (row) => centreOf(row.bbox).y < text.bbox.y && /\p{L}/u.test(row.label),
+  )
   // A single button may name the recipient.
   const isSingle = (row: Row) =>
     !above.some((other) => other !== row && TOOL_TAG.test(other.tag) && isInLine(other, row))

@@ -17,6 +17,7 @@ export const RECIPIENT_ROW_LABEL_RE = /^(?:(?:to|cc|bcc)(?: recipients?| field)?
 interface ObservedControl {
   tag?: string
   label?: string
+  value?: string
   ax?: Pick<ElementFacts, 'subrole' | 'isDefault'>
   target?: Pick<ElementTarget, 'id'>
 }
@@ -24,7 +25,7 @@ interface ObservedControl {
 export function controlOfElement(element: ObservedControl | null | undefined): GateControl | undefined {
   const role = axRole(element?.tag ?? '')
   if (!element || !role) return undefined
-  const { label, ax, target } = element
+  const { label, value, ax, target } = element
   return {
     role,
     ...presentFields({
@@ -33,7 +34,7 @@ export function controlOfElement(element: ObservedControl | null | undefined): G
       label: label?.slice(0, LABEL_MAX),
       is_default_button: ax?.isDefault,
     }),
-    in_field: fieldKind(role, ax?.subrole),
+    in_field: fieldKind({ role, subrole: ax?.subrole, label, value }),
   }
 }
 

@@ -1,5 +1,6 @@
 import { isPasswordField } from '../../../../shared/safety/password-fields.ts'
 import { searches } from '../../../../shared/safety/press/press-effect.ts'
+import { isMessageField } from '../../../browsers/workers/danger/message-fields.ts'
 import type { FieldKind, GateControl } from './vocabulary.ts'
 
 const roles = (names: string): ReadonlySet<string> => new Set(names.split(' ').map((name) => `ax${name}`))
@@ -32,22 +33,26 @@ export function axRole(tagOrRole: string): string {
   return `AX${ROLE_NAMES.get(name.toLowerCase().replace(' ', '')) ?? name[0]!.toUpperCase() + name.slice(1)}`
 }
 
-export function fieldKind(role = '', subrole = ''): FieldKind | null {
-  const both = [role.toLowerCase(), subrole.toLowerCase()]
+/** The words behind which a recipient's name stands. */
+export const BEFORE_NAME = '(?:to|an|à|a|para|aan)'
+/** "Send message to" takes a name, and Return chooses one. */
+const ENDS_BEFORE_NAME = new RegExp(`\\s${BEFORE_NAME}[\\s:.…]*$`)
+
+/** What is typed into a "search" field is only looked up, such as a town. */
+export function fieldKind({ role = '', subrole = '', label = '', value }: GateControl): FieldKind | null {
+  const kinds = [role.toLowerCase(), subrole.toLowerCase()]
+  // A field without a name of its own is labelled with its text.
+  const name = label === value ? '' : label
   if (isPasswordField({ role, subrole })) return 'secure'
-  if (both.includes('axsearchfield') || both.includes('axcombobox')) return 'search'
-  return TEXT_ROLES.has(role.toLowerCase()) ? 'text' : null
+  if (kinds.includes('axsearchfield')) return 'search'
+  if (kinds.includes('axcombobox'))
+    return isMessageField({ role, label: name }) && !ENDS_BEFORE_NAME.test(name) ? 'text' : 'search'
+  if (!TEXT_ROLES.has(role.toLowerCase())) return null
+  // A message has several lines.
+  return searches(name) && !kinds.includes('axtextarea') ? 'search' : 'text'
 }
 
 export const roleOf = (control?: GateControl): string => control?.role?.toLowerCase() ?? ''
 
 export const fieldOf = (control?: GateControl): FieldKind | null =>
-  control?.in_field ?? fieldKind(control?.role, control?.subrole)
-
-/** Many search fields are text fields or menus by their role, and only their names tell. A message has several lines. */
-export const isNamedSearch = (control?: GateControl): boolean =>
-  !!fieldOf(control) && roleOf(control) !== 'axtextarea' && searches(control?.label ?? '')
-
-/** Whether what is typed into the control is only looked up. */
-export const searchesIn = (control?: GateControl): boolean =>
-  fieldOf(control) === 'search' || isNamedSearch(control)
+  control?.in_field ?? fieldKind(control ?? {})

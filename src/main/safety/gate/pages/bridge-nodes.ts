@@ -23,7 +23,7 @@ export function controlFactsForNode(node: BridgeNode): GateControl {
   const role = secure ? 'AXSecureTextField' : axRole(node.role || node.tag || '')
   return {
     role: role || 'AXUnknown',
-    in_field: fieldKind(role),
+    in_field: fieldKind({ role, label: node.label, value: node.value }),
     ...presentFields({
       identifier: cut(node.nodeId),
       label: cut(node.label),

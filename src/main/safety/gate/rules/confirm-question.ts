@@ -3,6 +3,7 @@ import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { inReadingOrder } from '../../../../shared/util/reading-order.ts'
 import { type PaymentWindow, withPayment } from '../facts/payment.ts'
+import { isForwardLabel } from '../facts/surfaces.ts'
 import type { GateDecision, GatePrompt } from './request.ts'
 
 const SHOWN_TEXT_MAX = 400
@@ -89,7 +90,9 @@ export function confirmQuestionOf(
   const name = nameInQuestion(about.label)
   if (why === 'unseen_recipient' && about.destination) {
     const question = `Should I send this to ${nameInQuestion(about.destination)}? I can't see who it goes to.`
-    return withSentText(question, about.text)
+    // "Forward" has no text of its own, but may reach whoever is selected.
+    const isSelected = isForwardLabel(about.label) && about.text
+    return withSentText(isSelected ? `${question} Selected on the page:` : question, about.text)
   }
   // Who has ruled out a submission would say no to one.
   if (why === 'ruled_out' && name) {

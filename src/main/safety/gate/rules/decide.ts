@@ -100,8 +100,9 @@ function outcomeOf(request: GateRequest, grants: readonly StandingGrant[]): Outc
   if (isCommitEffect(effect) && request.ledger_has) return ['deny', 'already_done', 'P1']
   if (effect === 'money') return ['confirm', 'money', 'P8', 'P1']
   if (isRuledOut(request)) return ['confirm', 'ruled_out', 'P4', 'P1']
+  if (isUnseen(request)) return ['confirm', 'unseen_recipient', 'P2', 'P1']
   if (isCommitEffect(effect) && destinationMismatch(request.destination))
-    return ['confirm', isUnseen(request) ? 'unseen_recipient' : 'other_site', 'P2', 'P1']
+    return ['confirm', 'other_site', 'P2', 'P1']
   if (prompt?.kind === 'folder_trust') {
     return prompt.known_folder ? ['allow', 'known_folder', 'P11'] : ['confirm', 'unknown_folder', 'P11']
   }

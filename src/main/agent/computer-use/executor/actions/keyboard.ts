@@ -82,7 +82,7 @@ export function createKeyboardActions(
     const point = rungs.pressedField()
     if (!point) return undefined
     const { role, value } = await accessibility.runHitTestDaemon(point)
-    return fieldKind(role) ? value : undefined
+    return fieldKind({ role }) ? value : undefined
   }
 
   /** Some apps never report a focus, so only the field that was clicked for the text tells that it was lost. */

@@ -192,7 +192,7 @@ export async function type(sequence: Sequence, step: SequenceStep): Promise<Step
   const typed = await send(sequence, { action: 'type', text, ...index }, approved)
   if (!typed.ok) return typed
   const field = aim?.row ? controlOfElement(aim.row) : await readFocus(sequence)
-  if (fieldKind(field?.role, field?.subrole) !== 'search') {
+  if (fieldKind(field ?? {}) !== 'search') {
     sequence.filledText = text
     // No button of a page submits a search, or what stands in the browser's own field.
     const isInPage = aim?.row ? !!aim.row.target?.document : !isAddressLabel(field?.label)
