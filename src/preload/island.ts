@@ -48,5 +48,6 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
     onNotchClose: (callback: (options: { userInitiated: boolean }) => void) =>
       onDomainEvent(island, 'notch:close', callback),
     onIslandDismissed: (callback: () => void) => onDomainEvent(island, 'guide:dismissed', callback),
+    onIslandHidden: (callback: () => void) => onDomainEvent(island, 'guide:hidden', callback),
   }
 }

@@ -181,6 +181,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     island.onIslandDismissed(() =>
       emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'guide:dismissed'),
     )
+    island.onIslandGone(() => emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'guide:hidden'))
     registerCharacterOps({ platform, choice, getCharacterWindow, controls })
     registerDomainOp(
       messages,

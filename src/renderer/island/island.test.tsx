@@ -501,9 +501,11 @@ it('names the pages while the island has the pointer or the keyboard, and moves 
 
 it('moves nothing under the pointer when a line above the tabs goes by itself', async () => {
   const taskReceipt = { askId: 'a', text: 'Opened Notes.', ok: true }
-  const main = await showIsland({ taskReceipt })
+  const paused = { text: 'Sign in first' }
+  const main = await showIsland({ taskReceipt, paused })
   const today = page.getByRole('tab', { name: 'Today' })
   const top = () => today.element().getBoundingClientRect().top
+  const heightOfOther = () => page.getByTitle(paused.text).element().getBoundingClientRect().height
   await page.getByText('Opened Notes.').hover()
   await expect.element(today).toBeVisible()
   const below = top()
@@ -513,10 +515,12 @@ it('moves nothing under the pointer when a line above the tabs goes by itself', 
   main.update({ taskReceipt })
   await soon(top).toBe(below)
 
+  const height = heightOfOther()
   await today.hover()
   main.update({ taskReceipt: null })
   await soon(() => page.getByText('Opened Notes.').query()).toBeNull()
   expect(top()).toBe(below)
+  expect(heightOfOther()).toBe(height)
   await today.click()
   await page.getByRole('tab', { name: 'Profile' }).hover()
   expect(top()).toBe(below)

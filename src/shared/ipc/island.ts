@@ -99,5 +99,7 @@ declare module './ipc.ts' {
     'notch:close': (options: { userInitiated: boolean }) => void
     /** The island leaves with what it showed, by itself or because the user closed it. */
     'guide:dismissed': () => void
+    /** The user no longer sees the island, for example because they turned to another app. */
+    'guide:hidden': () => void
   }
 }

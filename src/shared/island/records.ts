@@ -41,6 +41,8 @@ export interface RealtimeLineState {
 export interface ConfirmDetail {
   title: string
   summary: string
+  /** Answers what the user has asked about the card. The summary begins with it. */
+  note?: string
   effect: string
   channel?: string
   target?: string

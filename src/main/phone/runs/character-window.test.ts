@@ -72,7 +72,7 @@ test('follows an ask of the real character window through a question, a confirm 
   expect(last('run.end')).toMatchObject({ status: 'cancelled' })
 })
 
-test('follows an ask on which the phone asks back and which it changes, until it is approved', async () => {
+test('follows an ask on which the phone asks back, which it changes and lets wait, until it is approved', async () => {
   const { page, runs, last } = await start()
   const replies = async (words: string) => {
     await runs.answer(last('question')?.id, words, undefined)
@@ -87,12 +87,16 @@ test('follows an ask on which the phone asks back and which it changes, until it
   page.answer('Mara is in Chat.')
   await page.end({ mode: 'answer' })
   await page.wait(1000)
-  expect(last('question')).toEqual({ ...first, id: expect.not.stringMatching(String(first?.id)) })
+  expect(last('question')).toMatchObject({ runId: first?.runId, text: 'Mara is in Chat. Send nine?' })
 
   await replies('make it ten')
   page.showCard({ effect: 'send', question: 'Send ten?' })
   await page.wait(1000)
-  expect(last('question')).toMatchObject({ runId: first?.runId, text: 'Send ten?' })
+  const changed = last('question')
+  expect(changed).toMatchObject({ runId: first?.runId, text: 'Send ten?' })
+  await replies('wait')
+  await page.wait(6000)
+  expect(last('question')).toEqual({ ...changed, id: expect.not.stringMatching(String(changed?.id)) })
   await replies('Yes')
   expect(page.verdicts()).toMatchObject([{ yes: true }])
   await page.end({ done_basis: 'verified' })

@@ -57,7 +57,9 @@ export function createDesk() {
       if (transcriptBy === 'jarn' && transcript) line = { text: transcript, at: Date.now() }
       if (intent !== undefined) action = intent
       if (update.question === undefined) return
-      const shown = { text: update.question, choices: choices ?? [] }
+      const note = update.loopConfirm?.note
+      const text = note ? `${note} ${update.question}` : update.question
+      const shown = { text, choices: choices ?? [] }
       if (!isDeepStrictEqual(shown, question)) question = shown
     },
 

@@ -16,6 +16,8 @@ const TITLE_MAX = 60
 const POLLS_WITHOUT_ASK = 13
 /** An ask that the phone's words start again does so at once. A later one is the user's at the computer. */
 const RESTART_MS = 10_000
+/** By then Jarn has read a reply. One such as "wait" leaves the question up. */
+const REPLY_READ_MS = 5000
 const STOP_WAIT_MS = 10_000
 const QUESTION_WAITS = 4
 const QUESTION_WAIT_MS = 400
@@ -40,6 +42,8 @@ interface Run {
   nudgedAt: number
   /** Such a reply may be answered in an ask of its own, after which the first one goes on. */
   mayGoOn: boolean
+  /** When the phone last replied to a question. */
+  repliedAt: number
   /** The ask has ended on a question. */
   isAwaiting: boolean
   /** What "user.answer" answers. */
@@ -170,6 +174,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
       pollsWithoutAsk: 0,
       nudgedAt: Number.NEGATIVE_INFINITY,
       mayGoOn: false,
+      repliedAt: Number.POSITIVE_INFINITY,
       isAwaiting: false,
       action: '',
       line: '',
@@ -239,7 +244,8 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
 
   async function showQuestion(mine: Run): Promise<void> {
     const asked = desk.question()
-    if (asked === mine.asked) return
+    const isStillUp = !mine.question && Date.now() - mine.repliedAt >= REPLY_READ_MS
+    if (asked === mine.asked && !isStillUp) return
     mine.asked = asked
     mine.question = undefined
     if (!asked.text) return
@@ -299,6 +305,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     const handedOverAt = Date.now()
     if (!(isUp ? deps.submitReply(reply) : deps.submitAsk(reply))) return NOT_READY
     mine.question = undefined
+    mine.repliedAt = handedOverAt
     mine.mayGoOn = !mine.isAwaiting && yesOrNo(reply, asked) === null
     if (mine.mayGoOn) mine.nudgedAt = handedOverAt
     if (mine.isAwaiting) {

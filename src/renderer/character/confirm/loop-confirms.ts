@@ -37,7 +37,10 @@ export class LoopConfirms {
     if (card.items && detail.body === itemsPreview(card.items)) detail.body = undefined
     // The island shows the summary in place of the question.
     if (start > 0) detail.summary = question
-    if (note) detail.summary = `${toPlainText(note)} ${detail.summary}`
+    if (note) {
+      detail.note = toPlainText(note)
+      detail.summary = `${detail.note} ${detail.summary}`
+    }
     const forget = () => {
       if (this.#shownId === card.confirm_id) this.#shownId = null
     }

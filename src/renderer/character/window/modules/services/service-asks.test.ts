@@ -149,10 +149,11 @@ it('leaves the ask to the loop when the user did not connect the service that Ja
   expect(page.requests()).toHaveLength(1)
 })
 
-it('goes on with the waiting ask after the receipt of another, or once an answer to another is closed', async () => {
+it('goes on with the waiting ask after the receipt of another, or once an answer to another has left', async () => {
   const { page } = await setUp(view({ connection }), [
     answered('You have 2 issues.'),
     answered('You have 3.'),
+    answered('You have 4.'),
   ])
   const signsIn = () =>
     page.main.emit(connectors, CONNECTORS_IPC.resume, {
@@ -169,15 +170,20 @@ it('goes on with the waiting ask after the receipt of another, or once an answer
   await page.wait(100)
   expect(page.island().answer).toBe('You have 2 issues.')
 
-  await page.ask('who is Mara?')
-  signsIn()
-  page.answer('Mara is in Chat.')
-  await page.end({ mode: 'answer' })
-  await page.wait(60_000)
-  expect(page.island().answer).toBe('Mara is in Chat.')
-  page.main.emit(island, 'guide:dismissed')
-  await page.wait()
-  expect(page.island().answer).toBe('You have 3.')
+  for (const [event, answer] of [
+    ['guide:dismissed', 'You have 3.'],
+    ['guide:hidden', 'You have 4.'],
+  ] as const) {
+    await page.ask('who is Mara?')
+    signsIn()
+    page.answer('Mara is in Chat.')
+    await page.end({ mode: 'answer' })
+    await page.wait(60_000)
+    expect(page.island().answer).toBe('Mara is in Chat.')
+    page.main.emit(island, event)
+    await page.wait()
+    expect(page.island().answer).toBe(answer)
+  }
 })
 
 it('tells the user why a waiting ask does not go on, after the task that runs now', async () => {

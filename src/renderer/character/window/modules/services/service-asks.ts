@@ -27,7 +27,7 @@ const WALK_SPOKEN_MAX = 5
 type Answered = Extract<ConnectorAskResult, { outcome: 'answered' }>
 
 interface ServiceAsksDeps {
-  jarn: Pick<Window['jarn'], 'localAccessAllow'>
+  jarn: Pick<Window['jarn'], 'localAccessAllow' | 'onIslandHidden'>
   connectors: Window['jarnConnectors']
   controller: GuideController
   intake: Pick<AskIntake, 'claims'>
@@ -217,6 +217,7 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
       session.promisedAnswer = () => goOnWhenFree(event, at)
       session.promisedAnswer()
     }),
+    jarn.onIslandHidden(() => session.promisedAnswer?.()),
     controller.onAccountReset(() => {
       offers.set(undefined)
       accessOffers.clear()
