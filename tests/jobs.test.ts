@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import type { QueuedReply } from '../practice/model/replies.ts'
+import { createRepository } from '../src/main/desktop/toolchain/git/git.testing.ts'
 import type { ScheduledJob } from '../src/shared/daily/scheduled-job.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
@@ -161,14 +162,12 @@ it('adds the news to a kept routine, tells all that it found, and says what no r
   expect((await jobs()).map(({ id }) => id)).toEqual(before.map(({ id }) => id))
 })
 
-it("runs a project's tests in a copy for each run of a routine, without a question", async () => {
-  const garden = join(jarn.home, 'code/garden')
-  mkdirSync(garden, { recursive: true })
-  writeFileSync(join(garden, 'package.json'), JSON.stringify({ scripts: { test: 'node test.js' } }))
-  writeFileSync(
-    join(garden, 'test.js'),
-    `require('fs').writeFileSync('ran', ''); console.log('No tulips'); process.exit(1)`,
-  )
+it('asks git about a project and runs its tests in a copy for each run of a routine, without a question', async () => {
+  const { root: garden } = createRepository(jarn.home, 'code/garden', {
+    'package.json': JSON.stringify({ scripts: { test: 'node test.js' } }),
+    'test.js': `require('fs').writeFileSync('ran', ''); console.log('No tulips'); process.exit(1)`,
+  })
+  writeFileSync(join(garden, 'plan.txt'), '')
   const running = (command: string, ...args: string[]): QueuedReply => ({
     kind: 'worker',
     calls: [{ name: 'run_command', input: { command, args } }],
@@ -176,6 +175,7 @@ it("runs a project's tests in a copy for each run of a routine, without a questi
   const found = 'The tests fail, because there are no tulips.'
   const queueRun = () =>
     jarn.model.queue(
+      running('sh', '-c', `cd ${garden} && git status --short`),
       running('cp', '-R', garden, 'garden'),
       running('sh', '-c', 'cd garden && npm test'),
       running('rm', '-rf', 'garden'),
@@ -195,10 +195,11 @@ it("runs a project's tests in a copy for each run of a routine, without a questi
   await soon(async () => (await latest()).id !== trial.id && (await latest()).status).toBe('completed')
   for (const { goal, steps } of [trial, await latest()]) {
     expect(goal).toContain('copy the project into your own folder')
-    expect(steps.map(({ status }) => status)).toEqual(['completed', 'failed', 'completed'])
-    expect(steps[1]!.output).toContain('No tulips')
+    expect(steps.map(({ status }) => status)).toEqual(['completed', 'completed', 'failed', 'completed'])
+    expect(steps[0]!.output).toContain('?? plan.txt')
+    expect(steps[2]!.output).toContain('No tulips')
   }
-  expect(readdirSync(garden).sort()).toEqual(['package.json', 'test.js'])
+  expect(readdirSync(garden).sort()).toEqual(['.git', 'package.json', 'plan.txt', 'test.js'])
 })
 
 it('proposes a name for a PDF that lands in Downloads, and gives it only when asked', async () => {

@@ -19,9 +19,9 @@ export interface RunContext {
   late?: { dueAt: number }
 }
 
-/** In the project itself, each run of its tests would wait for the user's yes. */
+/** Written otherwise, these commands would wait for the user's yes in each run. */
 const CHECKS =
-  'To learn whether the tests or other checks of a project pass, copy the project into your own folder with `cp -R`, run them there with `sh -c "cd COPY && npm test"` or the like (`npm --prefix` would wait for the user), and delete the copy.'
+  'To learn what git knows of a project, use `sh -c "cd PROJECT && git status"` or the like (`git -C` would wait for the user). To learn whether the tests or other checks of a project pass, copy the project into your own folder with `cp -R`, run them there with `sh -c "cd COPY && npm test"` or the like (`npm --prefix` would wait for the user), and delete the copy.'
 
 /** What the background task of one run is told to do. */
 export function jobRunGoal(

@@ -291,6 +291,23 @@ describe('work that goes on after a clash', () => {
     expect(filesBelow(root)['a.txt']).toBe(mine)
   })
 
+  it('applies its versions of files that no merge can join once it has saved them under other names', async () => {
+    const { home, root, folder, workspace, copies } = await afterClash()
+    const { path } = workspace
+    for (const name of ['gone.txt', 'logo.png', 'new.txt'])
+      renameSync(join(path, name), join(path, `task-${name}`))
+    userGit(home, path)('checkout', '-q', '--', 'gone.txt', 'logo.png')
+    await copies.applyBackgroundWorkspace(workspace, folder)
+    expect(filesBelow(root)).toEqual({
+      'a.txt': lines([2, 'mine'], [7, 'mine'], [15, 'task']),
+      'logo.png': 'mine\0',
+      'new.txt': 'mine\n',
+      'task-gone.txt': lines([7, 'task']),
+      'task-logo.png': 'task\0',
+      'task-new.txt': 'task\n',
+    })
+  })
+
   it("still clashes when a full disk keeps the user's version from the copy", async () => {
     const { home, root, folder, workspace, apply } = await changedBy({ 'a.txt': lines() }, (copy) =>
       writeFiles(copy, { 'a.txt': lines([7, 'task']) }),
