@@ -148,7 +148,7 @@ it('takes an "okay" for the end of the timer that was just said, not for the que
   expect(timesOkay()).toBeGreaterThan(1)
 })
 
-it('reads the question of a task out only after the ask whose card is up, and takes the yes for the task', async () => {
+it('reads the question of a task out only once the card of the ask is answered, and takes the yes for the task', async () => {
   const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
   jarn.model.queue(
     {

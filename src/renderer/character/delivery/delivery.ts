@@ -49,7 +49,7 @@ export function mountDelivery(deps: DeliveryDeps) {
     mayAsk: ({ operationId, text }) =>
       questions.isOf(operationId) ||
       asksForWords({ question: text }) ||
-      !(task.getState().active || deps.writeCardIsUp()),
+      !(questions.isUp || deps.writeCardIsUp()),
     takeAfterword: () => resultChecks.take(),
   })
   const resultChecks = new ResultCheckReminder({

@@ -227,17 +227,18 @@ const offersLinear = async (page: Page) => {
   await page.ask('connect Linear')
 }
 const ISSUE = { id: 'w1', summary: 'The printer is broken' }
-const asksToCreateIssue = (page: Page) =>
+const asksToCreate = (card: typeof ISSUE) => (page: Page) =>
   page.main.emit(background, MAILBOX_IPC.message, {
-    id: 'm1',
+    id: card.id,
     seq: 1,
     at: 0,
-    taskId: 'connector:w1',
+    taskId: `connector:${card.id}`,
     source: 'connector',
     kind: 'question',
-    text: 'Create issue in Tracker? The printer is broken',
-    data: { card: ISSUE },
+    text: `Create issue in Tracker? ${card.summary}`,
+    data: { card },
   })
+const asksToCreateIssue = asksToCreate(ISSUE)
 /** A coding agent has ended its work in a terminal. */
 const offersPreview = (page: Page) =>
   page.app.controller.offers.offerSessionNext({ label: 'Open local preview', ask: 'open the preview' })
@@ -876,7 +877,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { told: ['connector:w1 yes'] },
   ],
   [
-    'the message on show, and then the task whose question is read out once the ask has ended',
+    'the message on show, and then the task whose question is read out once the message is answered',
     [
       withVoice,
       'write to Anna',
@@ -885,13 +886,15 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
       hasAsked(DRAFTS, false),
       saysToQuestion('yes'),
       waits(0.05),
-      hasAsked(DRAFTS, false),
-      answers('Sent.'),
-      waits(0.05),
       hasAsked(DRAFTS, true),
       says('okay'),
     ],
     { asks: ['write to Anna'], verdicts: [true], told: ['okay'] },
+  ],
+  [
+    'the task whose question is read out while an ask runs',
+    [withVoice, 'tidy my desktop', asksAloud(DRAFTS), hasAsked(DRAFTS, true), says('yes')],
+    { asks: ['tidy my desktop'], told: ['yes'] },
   ],
   [
     'the command that was read out, and then the other task that has asked meanwhile',
@@ -928,6 +931,18 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: [PERU], told: ['connector:w1 yes'] },
   ],
   [
+    'the older card of a service, which comes back when the running ask needs one too',
+    [
+      withVoice,
+      asksToCreateIssue,
+      says('create an issue for the lamps'),
+      asksToCreate({ id: 'w2', summary: 'Order lamps' }),
+      (page) => expect(page.island().writeConfirm).toEqual(ISSUE),
+      says('yes'),
+    ],
+    { asks: ['create an issue for the lamps'], told: ['connector:w1 yes'] },
+  ],
+  [
     'the sign-in that the user has done',
     [withVoice, showsSignIn, hearsNotice, says('okay')],
     { told: ["I'm done"] },
@@ -935,6 +950,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   [
     'something else than the task, after the end of the timer',
     [withVoice, closesIsland, asksAloud(DATABASE), hearsNotice, says('stop it')],
+    { asks: ['stop it'] },
+  ],
+  [
+    'something else than the command that was read out, after the end of the timer',
+    [withVoice, closesIsland, publishes, asksAloud(PUBLISHES.question), hearsNotice, says('stop it')],
     { asks: ['stop it'] },
   ],
   [

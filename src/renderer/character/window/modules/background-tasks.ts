@@ -540,7 +540,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     source: 'voice' | 'typed',
     isForLater = false,
   ): boolean | Promise<boolean> {
-    if (questions.isUp) return false
+    // "Stop it" is meant for what Jarn has said since.
+    if (questions.isUp || (source === 'voice' && questions.hasSaidMore && isInterruptWord(text))) return false
     const leaveOpen = () => {
       keepCard()
       return true

@@ -49,13 +49,15 @@ export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps
 
   function showAgain(): boolean {
     const { card } = writes
-    if (!card || shown() || questions.isUp || task.getState().active) return false
+    if (!card || shown()) return false
     covered = undefined
     questions.hasSaidMore = false
     withoutWaiting(jarn.islandShow)
     withoutWaiting(() => jarn.islandUpdate({ writeConfirm: card }))
     return true
   }
+
+  const showWhenFree = () => !questions.isUp && !task.getState().active && showAgain()
 
   /** `isForLater` leaves the card open. */
   function takeReply(text: string, isForLater = false): boolean | Promise<boolean> {
@@ -95,13 +97,16 @@ export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps
     takeReply,
     release: releaseAll(
       jarn.onMailboxMessage((message) => {
-        if (writes.trackWriteConfirm(message)) questions.hasSaidMore = false
+        if (!writes.trackWriteConfirm(message)) return
+        questions.hasSaidMore = false
+        // The new card, which the running ask may need, comes up only after the older one is answered.
+        showAgain()
       }),
       task.onBegin(() => {
         covered = writes.shown
       }),
-      session.addQueuedQuestion(showAgain),
-      jarn.onIslandDismissed(showAgain),
+      session.addQueuedQuestion(showWhenFree),
+      jarn.onIslandDismissed(showWhenFree),
       intake.claims.register('write-card', (text, _source, isForLater) => takeReply(text, isForLater)),
     ),
   }
