@@ -614,6 +614,17 @@ test.each([
   },
 )
 
+test("presses a page's button, not the page or its tab of the same name", async () => {
+  const { run, deps } = setUp({ effect: 'change' })
+  const tab = { ...inPage('tab', 'Checkout', 1), target: {}, ax: { selected: true } }
+  const pressElement = vi.spyOn(deps, 'pressElement')
+  Object.assign(deps, {
+    elements: async () => [tab, inPage('webarea', 'Checkout', 2), inPage('button', 'Checkout', 3)],
+  })
+  await run([{ press: { label_has: 'Checkout' } }])
+  expect(pressElement.mock.calls[0]?.[0].tag).toBe('button')
+})
+
 test('asks before it grants a permission that the texts around the button name', async () => {
   const { run, deps, confirm, inputs } = setUp({ effect: 'change' })
   const at = { inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
@@ -845,14 +856,13 @@ test('clicks a field when its press leaves the focus in the field before it', as
 })
 
 test.each([
-  'occluded',
+  ['textarea', 'occluded'],
+  ['stepper', 'occluded'],
   // Another window shows where the page has ended.
-  'action_mismatch',
-])('scrolls to a button that is out of sight, and to a field whose middle is hidden (%s)', async (error) => {
+  ['textarea', 'action_mismatch'],
+])('scrolls to a button out of sight, and to a %s whose middle is hidden (%s)', async (tag, error) => {
   const { run, deps, screen, inputs } = setUp({ effect: 'change' })
-  const shown = [
-    { tag: 'textarea', label: 'Note', inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } },
-  ]
+  const shown = [inPage(tag, 'Note', 1)]
   Object.assign(deps, {
     async scrollTo(text: string) {
       inputs.push(`scroll to ${text}`)
@@ -1159,6 +1169,14 @@ test('replaces the number in a field of a page, and asks nothing', async () => {
   await run([{ focus: { label_has: 'Lamps' } }, { type: '3' }])
   expect(inputs).toContain('cmd+a')
   expect(confirm).not.toHaveBeenCalled()
+})
+
+test('replaces what a field holds while only its caption is in sight', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  screen.field = TOWN
+  Object.assign(deps, { elements: async () => [inPage('text', 'Town ', 1)] })
+  await run([{ focus: { label_has: 'Town' } }, { type: 'Scarborough' }])
+  expect(inputs).toContain('cmd+a')
 })
 
 test('keeps what a pressed button has put into a field', async () => {

@@ -75,7 +75,7 @@ export function tagsOfOthers(
 }
 
 /** They are often called after the one control in them, which need not lie in their middle. */
-const AROUND_CONTROLS = /^(?:cell|gridcell|row|group|listitem|generic)$/
+const AROUND_CONTROLS = /^(?:cell|gridcell|row|group|listitem|generic|webarea)$/
 
 /** Whether the text only names a field, which may still be below the visible part of the page. */
 const isCaption = ({ tag, label }: KeysElement, found: readonly KeysElement[]): boolean =>
@@ -87,17 +87,17 @@ const isCaption = ({ tag, label }: KeysElement, found: readonly KeysElement[]): 
 
 /**
  * Prefers a page's field to the browser's field for addresses, then an element that is in view, then a control to a text, then the best label, then the exact role, then a control
- * to what lies around it.
+ * to what lies around it and to the open tab, which may be called like a button of its page.
  */
 export function pickElement(elements: readonly KeysElement[], match: KeysMatch): KeysElement | undefined {
   const { label_has = '' } = match
-  const rank = ({ inViewport, label, tag, target }: KeysElement) =>
+  const rank = ({ inViewport, label, tag, target, ax }: KeysElement) =>
     -32 * Number(isOtherThanBar({ label, target }, label_has)) +
     16 * Number(inViewport) +
     8 * Number(!/^(?:static)?text$|^heading$/.test(roleTag(tag))) +
     2 * labelMatch(label, label_has) +
     Number(roleTag(tag) === roleTag(match.role)) +
-    Number(!AROUND_CONTROLS.test(roleTag(tag))) / 2
+    Number(!AROUND_CONTROLS.test(roleTag(tag)) && !(roleTag(tag) === 'tab' && ax?.selected)) / 2
   return elements
     .filter(({ ax }) => !ax?.blocked && !ax?.elsewhere)
     .filter(({ tag }) => isCompatibleRoleFallback(match.role, tag))

@@ -1,3 +1,4 @@
+import { AX_TEXT_TAGS } from '../../../../../shared/desktop/guide-element.ts'
 import { isCalled } from '../../../../../shared/desktop/label-match.ts'
 import { maskScreenSecrets } from '../../../../../shared/redaction/scrub/screen.ts'
 import { searches } from '../../../../../shared/safety/press/press-effect.ts'
@@ -213,7 +214,10 @@ export async function pressElement(
   const stayed = oldField && !sent.halt && (await clickUntilFocused(run, element, match, oldField))
   if (stayed) return stayed
   // The centre of a field that is only partly in sight cannot be clicked. It may lie over another window.
-  const isCovered = /^(?:occluded|action_mismatch)$/.test(sent.detail ?? '') && control?.in_field && !scrolled
+  const isCovered =
+    /^(?:occluded|action_mismatch)$/.test(sent.detail ?? '') &&
+    (control?.in_field || takesText(element)) &&
+    !scrolled
   if (isCovered && (await desktop.scrollTo(element.label)))
     return pressElement(run, match, { presses, watches, scrolled: true })
   let expect: ExpectResult | undefined
@@ -223,8 +227,10 @@ export async function pressElement(
     else if (presses && effect === 'change') expect = await toggleChange(run, element)
   }
   if (hold && !sent.halt) run.hasSubmitted = true
-  // After a press of a button, the field that has the focus may hold what the press has put there.
-  run.aimedAt = !sent.halt && takesText(element) ? element : undefined
+  // A caption passes the focus on to its field, which may be out of sight. After a press of a button, the field that has the
+  // focus may hold what the press has put there.
+  const isAimed = takesText(element) || (!presses && AX_TEXT_TAGS.has(element.tag))
+  run.aimedAt = !sent.halt && isAimed ? element : undefined
   const label = presses && !control?.in_field && !sent.halt && element.label
   return { detail: `${element.tag} ${name}`, ...sent, ...presentFields({ expect, pressed: label }) }
 }
