@@ -437,13 +437,14 @@ test.each<[string, string, string, string, boolean]>([
   ['cmd+shift+d', 'Mail', 'AXTextArea', 'Message', true],
   ['cmd+shift+d', 'Finder', 'AXList', 'Files', false],
   ['return', 'Browser', 'AXTextField', 'Email address', true],
+  ['return', 'Browser', 'AXTextField', 'I have to go to work', true],
   ['return', 'Browser', 'AXTextField', 'Address and search bar', false],
   ['return', 'Terminal', 'AXTextArea', 'shell', false],
 ])('asks before %s in %s, in the %s "%s", in a step that is planned as a change: %s', async (...given) => {
   const [key, name, role, label, asks] = given
   const { run, deps, confirm, screen } = setUp({ effect: 'change' })
   deps.front = async () => ({ name, bundle: '' })
-  screen.field = { role, label, value: 'text' }
+  screen.field = { role, label, value: 'I have to go to work' }
   await run([{ key }])
   expect(confirm).toHaveBeenCalledTimes(asks ? 1 : 0)
 })
@@ -987,6 +988,15 @@ test.each([
 ])('checks the hit %j against a link', (hit, reason) => {
   const link = { role: 'link', label_has: 'docs' }
   expect(verifyHitMatchesSelector(hit, link, 100)).toEqual({ ok: !reason, reason })
+})
+
+test('finds that a text of the page covers the button', () => {
+  const around = [
+    { tag: 'webarea', label: 'Shop' },
+    { tag: 'scrollarea', label: '' },
+  ]
+  const hit = { tag: 'text', label: 'We use cookies', around }
+  expect(verifyHitMatchesSelector(hit, { label_has: 'Pay' })).toMatchObject({ ok: false })
 })
 
 test('ends a long text when the user switches apps', async () => {

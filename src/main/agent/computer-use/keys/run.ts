@@ -93,9 +93,10 @@ export async function inputHalt(
 
 /** Whether Return in the field searches or opens an address. */
 export async function navigates({ deps }: KeysRun, field: FocusedField | null): Promise<boolean> {
-  const { role, label = '' } = field ?? {}
+  const { role, label = '', value } = field ?? {}
   if (fieldKind(field ?? {}) === 'search') return true
-  if (role !== 'AXTextField') return false
+  // A field without a name of its own is labelled with its text, such as "I have to go to work".
+  if (role !== 'AXTextField' || label === value) return false
   if (!isAddressLabel(label)) return NAVIGATION_LABEL.test(label)
   return !isInPage((await deps.desktop.elements()) ?? [], label)
 }

@@ -75,7 +75,7 @@ export function tagsOfOthers(
 }
 
 /** They are often called after the one control in them, which need not lie in their middle. */
-const AROUND_CONTROLS = /^(?:cell|gridcell|row|group|listitem|generic|webarea)$/
+const AROUND_CONTROLS = /^(?:cell|gridcell|row|group|listitem|generic)$/
 
 /** Whether the text only names a field, which may still be below the visible part of the page. */
 const isCaption = ({ tag, label }: KeysElement, found: readonly KeysElement[]): boolean =>
@@ -86,8 +86,9 @@ const isCaption = ({ tag, label }: KeysElement, found: readonly KeysElement[]): 
   )
 
 /**
- * Prefers a page's field to the browser's field for addresses, then an element that is in view, then a control to a text, then the best label, then the exact role, then a control
- * to what lies around it and to the open tab, which may be called like a button of its page.
+ * Prefers a page's field to the browser's field for addresses, then an element that is in view, then a control to a text,
+ * then the best label, then the exact role, then a control to what lies around it, to the page itself and to the open tab,
+ * which may be called like a button of the page.
  */
 export function pickElement(elements: readonly KeysElement[], match: KeysMatch): KeysElement | undefined {
   const { label_has = '' } = match
@@ -97,7 +98,10 @@ export function pickElement(elements: readonly KeysElement[], match: KeysMatch):
     8 * Number(!/^(?:static)?text$|^heading$/.test(roleTag(tag))) +
     2 * labelMatch(label, label_has) +
     Number(roleTag(tag) === roleTag(match.role)) +
-    Number(!AROUND_CONTROLS.test(roleTag(tag)) && !(roleTag(tag) === 'tab' && ax?.selected)) / 2
+    0.5 *
+      Number(
+        !AROUND_CONTROLS.test(roleTag(tag)) && tag !== 'webarea' && !(roleTag(tag) === 'tab' && ax?.selected),
+      )
   return elements
     .filter(({ ax }) => !ax?.blocked && !ax?.elsewhere)
     .filter(({ tag }) => isCompatibleRoleFallback(match.role, tag))

@@ -727,7 +727,7 @@ describe('a mail on a page whose title names nobody', () => {
     ['AXComboBox', 'Message', 'I am ill', false],
     ['AXComboBox', 'Nachricht an Tomas', 'I am ill', false],
     ['AXTextField', 'Find a cab', 'Find a cab', false],
-    ['AXComboBox', 'Send message to', 'Tomas', true],
+    ['AXComboBox', 'Send Message To:', 'Tomas', true],
     ['AXComboBox', 'Search messages', 'Tomas', true],
     ['AXComboBox', 'Where to?', 'Leeds', true],
   ])('for a Return in the %s "%s" that holds "%s", needs no yes: %s', async (role, label, value, isFree) => {

@@ -36,7 +36,7 @@ export function axRole(tagOrRole: string): string {
 /** The words behind which a recipient's name stands. */
 export const BEFORE_NAME = '(?:to|an|à|a|para|aan)'
 /** "Send message to" takes a name, and Return chooses one. */
-const ENDS_BEFORE_NAME = new RegExp(`\\s${BEFORE_NAME}[\\s:.…]*$`)
+const ENDS_BEFORE_NAME = new RegExp(`\\s${BEFORE_NAME}[\\s:.…]*$`, 'i')
 
 /** What is typed into a "search" field is only looked up, such as a town. */
 export function fieldKind({ role = '', subrole = '', label = '', value }: GateControl): FieldKind | null {
