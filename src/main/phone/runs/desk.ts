@@ -32,6 +32,7 @@ export function createDesk() {
   let line = { text: '', at: 0 }
   let action = ''
   let question = NO_QUESTION
+  let questionAt = 0
 
   function endAsks(outcome: string, id?: string): void {
     for (const ask of asks) if (id === undefined || ask.id === id) ask.outcome ??= outcome
@@ -57,6 +58,7 @@ export function createDesk() {
       if (transcriptBy === 'jarn' && transcript) line = { text: transcript, at: Date.now() }
       if (intent !== undefined) action = intent
       if (update.question === undefined) return
+      questionAt = Date.now()
       const note = update.loopConfirm?.note
       const text = note ? `${note} ${update.question}` : update.question
       const shown = { text, choices: choices ?? [] }
@@ -73,5 +75,7 @@ export function createDesk() {
     /** The line of the step under way. */
     action: () => action,
     question: () => question,
+    /** When the island last got the question. It gets it again for a reply that doesn't settle it at once. */
+    questionAt: () => questionAt,
   }
 }

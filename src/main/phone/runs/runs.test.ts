@@ -149,6 +149,21 @@ test.each([
   expect(handed).toEqual(['ask tidy the inbox'])
 })
 
+test('asks again only once the island has got the question again for the reply', async () => {
+  const { runs, last, begin, ask } = start()
+  await runs.startRun('send nine')
+  begin()
+  ask('Send it?', ['Yes', 'No'])
+  await wait(500)
+  const { id } = last('question')
+  await runs.answer(id, 'wait', undefined)
+  await wait(10_000)
+  expect(last('question').id).toBe(id)
+  ask('Send it?', ['Yes', 'No'])
+  await wait(10_000)
+  expect(last('question').id).not.toBe(id)
+})
+
 test('keeps a reply from the question of another ask, and takes it once that is gone', async () => {
   const { runs, handed, heard, last, begin, end, ask } = start()
   await runs.startRun('message Ana')

@@ -16,7 +16,7 @@ const TITLE_MAX = 60
 const POLLS_WITHOUT_ASK = 13
 /** An ask that the phone's words start again does so at once. A later one is the user's at the computer. */
 const RESTART_MS = 10_000
-/** By then Jarn has read a reply. One such as "wait" leaves the question up. */
+/** By then the model has read a reply that is not plain. One such as "wait" leaves the question up. */
 const REPLY_READ_MS = 5000
 const STOP_WAIT_MS = 10_000
 const QUESTION_WAITS = 4
@@ -244,7 +244,9 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
 
   async function showQuestion(mine: Run): Promise<void> {
     const asked = desk.question()
-    const isStillUp = !mine.question && Date.now() - mine.repliedAt >= REPLY_READ_MS
+    const at = desk.questionAt()
+    // On a busy computer, the character window may not have got the reply yet.
+    const isStillUp = !mine.question && at >= mine.repliedAt && Date.now() - at >= REPLY_READ_MS
     if (asked === mine.asked && !isStillUp) return
     mine.asked = asked
     mine.question = undefined

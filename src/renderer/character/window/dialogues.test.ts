@@ -958,6 +958,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['stop it'] },
   ],
   [
+    'a refusal of the command that was read out, also after the end of the timer',
+    [withVoice, closesIsland, publishes, asksAloud(PUBLISHES.question), hearsNotice, says('no, stop')],
+    { told: ['No'] },
+  ],
+  [
     'something else than the task that runs, after the end of the timer',
     [withVoice, hearsNotice, says('stop it')],
     { asks: ['stop it'] },

@@ -540,8 +540,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     source: 'voice' | 'typed',
     isForLater = false,
   ): boolean | Promise<boolean> {
-    // "Stop it" is meant for what Jarn has said since.
-    if (questions.isUp || (source === 'voice' && questions.hasSaidMore && isInterruptWord(text))) return false
+    if (questions.isUp) return false
     const leaveOpen = () => {
       keepCard()
       return true
@@ -553,6 +552,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       const command = commandMeant(text)
       return isRemark ? leaveOpen() : command !== undefined && askAgain(command)
     }
+    // "Stop it" is meant for what Jarn has said since. "Never mind" and "no, stop" still answer.
+    if (source === 'voice' && questions.hasSaidMore && stopsAsking(text, asking)) return false
     const others = othersAsking(asking)
     const isLast = askedOrShown(text, source) === asking
     const answer = (told: string[], about = asking) => {
