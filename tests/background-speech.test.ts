@@ -164,10 +164,12 @@ it('reads the question of a task out only once the card of the ask is answered, 
   await soon(jarn.cardButtons).toBeDefined()
   release()
   await soon(() => latestIs('waiting_for_input')).toBe(true)
-  // The end of the timer is said later than the question would be.
-  const timersBefore = timesSaid('timer is done')
-  await jarn.run('index.html', 'jarn.setTimer({ durationMs: 2000 })')
-  await soon(() => timesSaid('timer is done')).toBe(timersBefore + 1)
+  // This is said later than the question would be, and takes until after the message was sent. Otherwise the question could
+  // come before "Sent plums in Chat", and the yes would not be meant for it.
+  const label =
+    'water the plums, the pears, the cherries, the currants and the young apple trees behind the old barn'
+  await jarn.run('index.html', `jarn.setTimer({ durationMs: 1000, label: '${label}', reminder: true })`)
+  await soon(() => timesSaid(label)).toBe(1)
   expect(timesSaid('remove the old scale')).toBe(0)
 
   await jarn.press((await jarn.cardButtons())![0], 'island.html')
