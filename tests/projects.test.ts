@@ -1,4 +1,14 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
@@ -41,6 +51,8 @@ case " $* " in *" --show-scope "*) printf 'unknown\\0credential.helper\\nosxkeyc
 exec /usr/bin/git "$@"
 `
 
+const prices = (tea: number, ...added: string[]) => [`tea ${tea}`, '', '', 'milk 2', ...added, ''].join('\n')
+
 const jarn = jarnForTests({
   environment: { SHELL: '/bin/bash' },
   prepare() {
@@ -67,7 +79,7 @@ beforeAll(async () => {
   for (const permission of ['accessibility', 'screen', 'automation'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.signIn()
-  const { root, git: own } = createRepository(inHome('code'), 'shop', { 'prices.txt': 'tea 3\n' })
+  const { root, git: own } = createRepository(inHome('code'), 'shop', { 'prices.txt': prices(3) })
   own('clone', '-q', '--bare', root, inHome('shared/shop.git'))
   own('remote', 'add', 'origin', inHome('shared/shop.git'))
   own('fetch', '-q')
@@ -114,7 +126,7 @@ it('pushes nothing when it is stopped while the safety point is taken', async ()
 })
 
 it('tells the latest commit of a project by its name, also when it was pushed from elsewhere', async () => {
-  pushFrom('laptop', 'Raise the price of tea', { 'prices.txt': 'tea 4\n' })
+  pushFrom('laptop', 'Raise the price of tea', { 'prices.txt': prices(4, 'peas 1') })
   await jarn.askUntil(
     "What's the latest commit in shop?",
     /on origin\/main, [^:]+: "Raise the price of tea"\. It changed 1 file .*prices\.txt/,
@@ -153,8 +165,8 @@ it('says whether a pull request is ready, and shows how a project is built', asy
   })
 })
 
-it('explains why a push fails, pulls into a conflict and keeps the version of the user', async () => {
-  writeFiles(inHome('code/shop'), { 'prices.txt': 'tea 5\n' })
+it('explains why a push fails, pulls into a conflict and keeps what the user and a colleague have changed', async () => {
+  writeFiles(inHome('code/shop'), { 'prices.txt': prices(5) })
   git('code/shop', 'commit', '-qam', 'Tea costs 5')
   const repair = (said: string, input: object) => ask(said, 'repair', '~/code/shop', input)
   const address = git('code/shop', 'config', 'remote.origin.url').trim()
@@ -167,12 +179,23 @@ it('explains why a push fails, pulls into a conflict and keeps the version of th
   )
   const fix = { repair: 'resolve-conflict', strategy: 'ours' }
   const said = await repair('Fix it, keep mine', fix)
-  expect(said).toContain('keeping your version')
-  expect(readFileSync(inHome('code/shop/prices.txt'), 'utf8')).toBe('tea 5\n')
+  expect(said).toContain('keeping your version of the lines that both changed')
+  const kept = () => readFileSync(inHome('code/shop/prices.txt'), 'utf8')
+  expect(kept()).toBe(prices(5, 'peas 1'))
   const backup = /Safety point: (\w+)/.exec(said)![1]!
   expect(git('code/shop', 'show', `${backup}:prices.txt`)).toMatch(/tea 4.*tea 5/s)
   expect(await repair('Push shop again', { repair: 'push' })).toContain('backed up online')
   expect(git('shared/shop.git', 'log', '-1', '--format=%s', 'main')).toBe('Tea costs 5\n')
+
+  git('laptop', 'pull', '-q')
+  pushFrom('laptop', 'Sell corn', { 'prices.txt': prices(6, 'peas 1', 'corn 3') })
+  writeFiles(inHome('code/shop'), { 'prices.txt': prices(7, 'peas 1') })
+  expect(await repair('Pull shop once more', { repair: 'pull-rebase' })).toContain(
+    'overlaps with your changes',
+  )
+  await repair('Keep my edits', fix)
+  expect(kept()).toBe(prices(7, 'peas 1', 'corn 3'))
+  git('code/shop', 'commit', '-qam', 'Tea costs 7')
 })
 
 it('keeps what the user wrote into a merge commit through a pull, and pushes to their fork', async () => {
@@ -312,11 +335,17 @@ it('keeps the dependencies of both sides and the submodule that a colleague has 
   const repair = (said: string, input: object) => ask(said, 'repair', 'the tools repo', input)
   expect(await repair('Pull tools', { repair: 'pull-rebase' })).toContain('overlaps with your changes')
   await repair('Keep both', { repair: 'resolve-conflict', strategy: 'union' })
-  writeFiles(root, { 'notes.txt': 'new' })
+  // An archive can bring both.
+  mkdirSync(inHome('agents'))
+  symlinkSync(inHome('agents'), join(root, 'out'))
+  writeFiles(root, { 'notes.txt': 'new', '.git/jarn-kept/out/eve': 'evil' })
   expect(await ask('Which of my projects has uncommitted work?', 'uncommitted', '')).toMatch(
     /~\/code\/tools: \d uncommitted file/,
   )
-  expect(await repair('Save tools', { repair: 'checkpoint' })).toContain('I left out inner')
+  const saved = await repair('Save tools', { repair: 'checkpoint' })
+  expect(saved).toContain('I left out inner')
+  expect(saved).toContain('could not put back out/eve')
+  expect(readdirSync(inHome('agents'))).toEqual([])
   expect(await repair('Push tools', { repair: 'push' })).toContain('backed up online')
   expect(git('shared/tools.git', 'show', 'main:package.json')).toBe(
     packageWith({ a: '1', m: '1', y: '1', z: '1' }),

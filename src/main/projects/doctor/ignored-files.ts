@@ -1,5 +1,6 @@
-import { cp, lstat, mkdir, readdir, readlink, rename, rm } from 'node:fs/promises'
+import { cp, lstat, mkdir, readdir, readlink, realpath, rename, rm } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
+import { isSafeFolder } from '../debugging/import-fixes/safe-path.ts'
 import { type DoctorGit, linesIn, namesIn } from './doctor-git.ts'
 
 const LITERAL = { environment: { GIT_LITERAL_PATHSPECS: '1' } }
@@ -7,8 +8,12 @@ const NAMES = ['--name-only', '--no-renames', '-z']
 const COPIED = { force: true, preserveTimestamps: true, verbatimSymlinks: true }
 const HASH_TIMEOUT_MS = 60_000
 
-const keptFolder = async (git: DoctorGit, root: string): Promise<string> =>
-  (await git.run(root, ['rev-parse', '--path-format=absolute', '--git-path', 'jarn-kept'])).trimEnd()
+async function keptFolder(git: DoctorGit, root: string): Promise<string> {
+  const folder = join((await git.run(root, ['rev-parse', '--absolute-git-dir'])).trimEnd(), 'jarn-kept')
+  // A downloaded repository can bring one to another folder of the user.
+  if ((await lstat(folder).catch(() => null))?.isSymbolicLink()) await rm(folder)
+  return folder
+}
 
 export const isFile = (path: string): Promise<boolean> =>
   lstat(path).then(
@@ -72,10 +77,12 @@ export async function putBackIgnoredFiles(
   const paths = await filesIn(kept)
   if (paths.length === 0) return undefined
   const replaced = hasJustPulled ? await filesFromGit(git, root, paths) : new Set()
+  const top = await realpath(root)
 
   async function putBack(path: string): Promise<boolean> {
-    const [copy, target] = [join(kept, path), join(root, path)]
+    const [copy, target] = [join(kept, path), join(top, path)]
     if (!replaced.has(path) && (await isFile(target))) return isSame(git, root, [copy, target])
+    if (!isSafeFolder(top, dirname(target))) return false
     await mkdir(dirname(target), { recursive: true })
     await cp(copy, target, COPIED)
     return true

@@ -16,8 +16,8 @@ import type { Home } from '../files/paths/home.ts'
 import type { ProjectOperations, ProjectStep } from './operation.ts'
 
 const KEPT: Record<ConflictStrategy, string> = {
-  ours: ', keeping your version',
-  theirs: ', keeping the incoming version',
+  ours: ', keeping your version of the lines that both changed',
+  theirs: ', keeping the incoming version of the lines that both changed',
   union: ', keeping both versions',
   auto: '',
 }

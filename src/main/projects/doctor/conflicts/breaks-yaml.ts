@@ -1,7 +1,7 @@
 import { parseAllDocuments } from 'yaml'
 import type { ConflictHunk } from './segments.ts'
 
-const isYaml = (text: string): boolean =>
+export const isYaml = (text: string): boolean =>
   [parseAllDocuments(text)].flat().every(({ errors }) => errors.length === 0)
 
 /**

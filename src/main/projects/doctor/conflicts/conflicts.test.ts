@@ -58,6 +58,95 @@ it.each<[ConflictStrategy, string, string, string]>([
   expect(git('show', `${result.backup!.ref}:a.txt`)).toMatch(/their one.*my one/s)
 })
 
+const versionsOf = (before: string, mine: string, theirs: string) => ({ before, mine, theirs })
+/** Keeps a line at the end out of a conflict in the first one. */
+const REST = '\n\n\n\nrest\n'
+const LIST = '\nb:\n- 1\n- 2\n- 3\n'
+const KEYS = '\n"b": 1,\n"c": 1,\n"d": 1'
+
+it.each<[name: string, file: string, ReturnType<typeof versionsOf>, merged?: string]>([
+  [
+    'the lines that only the other side changed',
+    'prices.txt',
+    versionsOf(`tea 3${REST}`, `tea 5${REST}`, `tea 4${REST}peas 2\n`),
+    `tea 5${REST}peas 2\n`,
+  ],
+  ['no line that the other side added at the same place', 'a.txt', versionsOf('a\n', 'a\nb\n', 'a\nc\n')],
+  ['no line break that the user lacks', 'VERSION', versionsOf('1', '3', '2')],
+  [
+    'the lines of a template that was no YAML before',
+    'web.yaml',
+    versionsOf(`{{ if a }}\nx: 1${REST}`, `{{ if a }}\nx: 2${REST}`, `{{ if a }}\nx: 3${REST}y: 1\n`),
+    `{{ if a }}\nx: 2${REST}y: 1\n`,
+  ],
+])('keeps by "ours" %s', async (_name, file, { before, mine, theirs }, merged = mine) => {
+  for (const isCommitted of [true, false]) {
+    const { root, doctor, commit, createColleague } = createPractice({ [file]: before })
+    createColleague().push('Theirs', { [file]: theirs })
+    if (isCommitted) commit('Mine', { [file]: mine })
+    else writeFiles(root, { [file]: mine })
+    await doctor.runGitRepair('pull-rebase', root)
+    const { ok, message } = await doctor.runGitRepair('resolve-conflict', root, { strategy: 'ours' })
+    expect([ok, message]).toEqual([
+      true,
+      expect.stringMatching(/\(keeping your version of the lines[^.]+\.$/),
+    ])
+    expect(readFileSync(join(root, file), 'utf8')).toBe(merged)
+  }
+})
+
+it.each<[name: string, file: string, ReturnType<typeof versionsOf>]>([
+  ['git writes no markers into it', 'a.lock', versionsOf(`1${REST}`, `2${REST}`, `3${REST}peas\n`)],
+  [
+    'a moved key would be in it twice',
+    'a.yml',
+    versionsOf(`a: 1${LIST}`, `a: 2${LIST}`, `${LIST.trim()}\na: 1\n`),
+  ],
+  [
+    'a moved key would be in it twice',
+    'a.json',
+    versionsOf(`{"a": 1,${KEYS}\n}`, `{"a": 2,${KEYS}\n}`, `{${KEYS},\n"a": 1\n}`),
+  ],
+])(
+  'takes the whole file by "ours", and names it, when %s (%s)',
+  async (_name, file, { before, mine, theirs }) => {
+    const attributes = { '.gitattributes': '*.lock -merge\n' }
+    const { root, doctor, commit, createColleague } = createPractice({ [file]: before, ...attributes })
+    createColleague().push('Theirs', { [file]: theirs })
+    commit('Mine', { [file]: mine })
+    await doctor.runGitRepair('pull-rebase', root)
+    expect(await doctor.runGitRepair('resolve-conflict', root, { strategy: 'ours' })).toMatchObject({
+      ok: true,
+      message: expect.stringContaining(`${file} can't be merged line by line, so there I kept everything`),
+    })
+    expect(readFileSync(join(root, file), 'utf8')).toBe(mine)
+  },
+)
+
+/** Keeps each large file in the home folder, and a pointer to it in git. */
+const LARGE_FILES = String.raw`[filter "lfs"]
+	clean = "cat >~/new; id=$(git hash-object --stdin <~/new); cp ~/new ~/$id; printf 'version https://git-lfs.github.com/spec/v1\noid %s\n' $id"
+	smudge = "cat >~/pointer; [ $(wc -l <~/pointer) = 2 ] && cat ~/$(sed -n 's/^oid //p' ~/pointer) || cat ~/pointer"
+	required = true
+`
+
+it.each<[ConflictStrategy, string]>([
+  ['ours', 'mine'],
+  ['union', 'theirs'],
+  ['auto', 'theirs'],
+])('keeps a whole table of Git LFS by "%s", and not its pointer', async (strategy, kept) => {
+  const { home, root, git, doctor, commit, createColleague } = createPractice()
+  writeFiles(home, { '.gitconfig': LARGE_FILES })
+  commit('Table', { '.gitattributes': '*.csv filter=lfs merge=lfs -text\n', 'a.csv': 'before\n' })
+  createColleague().push('Theirs', { 'a.csv': 'theirs\n' })
+  commit('Mine', { 'a.csv': 'mine\n' })
+  await doctor.runGitRepair('pull-rebase', root)
+  expect(readFileSync(join(root, 'a.csv'), 'utf8')).toContain('<<<<<<<')
+  expect(await doctor.runGitRepair('resolve-conflict', root, { strategy })).toMatchObject({ ok: true })
+  expect(readFileSync(join(root, 'a.csv'), 'utf8')).toBe(`${kept}\n`)
+  expect(git('show', 'HEAD:a.csv')).toMatch(/^version /)
+})
+
 const packageWith = (dependencies: object, version = '1.0.0') =>
   `${JSON.stringify({ name: 'shop', version, dependencies }, null, 2)}\n`
 

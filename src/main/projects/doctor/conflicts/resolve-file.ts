@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { sparseOption } from '../doctor-git.ts'
 import type { ConflictStrategy, RepairContext } from '../repairs/repair.ts'
-import { breaksYaml } from './breaks-yaml.ts'
+import { breaksYaml, isYaml } from './breaks-yaml.ts'
 import { decideHunk, type HunkDecision } from './decide-hunk.ts'
 import { mergeJson } from './merge-json.ts'
 import { parseConflictSegments } from './segments.ts'
@@ -13,8 +13,8 @@ const SUBMODULE = '160000'
 export interface ResolvedFile {
   /** How often the incoming side was taken because no rule decided. */
   incoming: number
-  /** Taken as a whole, since it is no text. */
-  isBinary?: boolean
+  /** One side's version was taken as a whole, since the lines can't be merged. */
+  isWhole?: boolean
   /** Both sides set a value of it, so it was left in conflict. */
   isLeft?: boolean
 }
@@ -30,6 +30,7 @@ export async function resolveFile(
   incoming: Side,
 ): Promise<ResolvedFile | null> {
   const own: Side = incoming === 'ours' ? 'theirs' : 'ours'
+  const wanted = { ours: own, theirs: incoming, union: undefined, auto: undefined }[strategy]
   const literal = { environment: { GIT_LITERAL_PATHSPECS: '1' } }
   const stage = async () => git.run(root, ['add', ...(await sparseOption(git, root)), '--', path], literal)
 
@@ -44,25 +45,27 @@ export async function resolveFile(
     } else await git.run(root, ['rm', '--quiet', '--force', '--', path], literal)
   }
 
-  if (strategy === 'ours' || strategy === 'theirs') {
-    await take(strategy === 'ours' ? own : incoming)
-    return { incoming: 0 }
+  async function takeWhole(side: Side): Promise<ResolvedFile> {
+    await take(side)
+    return { incoming: wanted ? 0 : 1, isWhole: true }
   }
+
   if (!versions.ours || !versions.theirs) {
+    if (wanted) return takeWhole(wanted)
     // The changed file wins over its deletion.
     await take(versions.ours ? 'ours' : 'theirs')
     return { incoming: 0 }
   }
   const conflict = await conflictText(git, root, path)
-  if (conflict.kind === 'binary') {
-    await take(incoming)
-    return { incoming: 1, isBinary: true }
-  }
+  if (conflict.kind === 'binary') return takeWhole(wanted ?? incoming)
   const segments = parseConflictSegments(conflict.text, conflict.markerSize)
+  // Without markers, git may have written only one version, as ".gitattributes" can ask for.
+  if (wanted && (!segments || segments.length === 1)) return takeWhole(wanted)
   if (!segments) return null
   let count = 0
   const lines = segments.flatMap((segment) => {
     if (Array.isArray(segment)) return segment
+    if (wanted) return segment[wanted]
     const decision: HunkDecision =
       strategy === 'union'
         ? { lines: [...segment.ours, ...segment.theirs], took: 'both' }
@@ -70,9 +73,16 @@ export async function resolveFile(
     if (decision.took === 'incoming') count++
     return decision.lines
   })
+  const end = segments.at(-1)
+  // Git ends a conflict with a line break, also where the file has none.
+  if (wanted && Array.isArray(end) && !end.join('\n') && !conflict.versions[wanted].endsWith('\n'))
+    lines.pop()
   const text = lines.join('\n')
+  // The other side may have moved a key, which is then there twice. JSON is YAML, too.
+  if (wanted && /\.(?:ya?ml|json)$/i.test(path) && !isYaml(text) && isYaml(conflict.versions[wanted]))
+    return takeWhole(wanted)
   const json =
-    conflict.versions && /\.json$/i.test(path)
+    !wanted && !conflict.isEdited && /\.json$/i.test(path)
       ? mergeJson(conflict.versions, text, strategy === 'auto' ? incoming : undefined)
       : undefined
   if (json === null || (/\.ya?ml$/i.test(path) && breaksYaml(segments, text)))

@@ -37,6 +37,9 @@ async function bytesOf(path: string): Promise<string | undefined> {
   return stats?.isFile() ? readFile(path, BYTES) : undefined
 }
 
+/** Git LFS keeps it in place of a large file. In a conflict, it can also begin a side. */
+const LFS_POINTER = /(?:^(?:<{7} .*\n)?|\n={7}\n)version https:\/\/git-lfs\.github\.com\/spec\//
+
 const isText = (content: string | undefined): content is string =>
   content !== undefined && !content.includes('\0')
 
@@ -45,10 +48,11 @@ export type ConflictText =
       kind: 'text'
       text: string
       markerSize: number
-      /** Absent when the user has edited the file since. */
-      versions?: Versions
+      versions: Versions
+      /** The text isn't what git writes by itself, usually because the user has edited it since. */
+      isEdited?: boolean
     }
-  /** A picture, a link or the like, of which only a whole version can be taken. */
+  /** A picture, a link, a pointer of Git LFS or the like, of which only a whole version can be taken. */
   | { kind: 'binary' }
 
 /**
@@ -57,7 +61,7 @@ export type ConflictText =
  */
 export async function conflictText(git: DoctorGit, root: string, path: string): Promise<ConflictText> {
   const working = await bytesOf(join(root, path))
-  if (!working || !isText(working)) return { kind: 'binary' }
+  if (!working || !isText(working) || LFS_POINTER.test(working)) return { kind: 'binary' }
   const folder = await mkdtemp(join(tmpdir(), 'jarn-merge-'))
   try {
     const versionOf = async (side: keyof typeof SIDES) => {
@@ -75,6 +79,7 @@ export async function conflictText(git: DoctorGit, root: string, path: string): 
     const [result, other, ancestor] = ['result', 'other', 'ancestor'].map((name) => join(folder, name))
     await writeFile(ancestor!, base, BYTES)
     await writeFile(other!, theirs, BYTES)
+    const versions = { base, ours, theirs }
     const merge = async (size: number, ...style: string[]): Promise<string | null> => {
       await writeFile(result!, ours, BYTES)
       const args = ['merge-file', '--quiet', `--marker-size=${size}`, ...style, result!, ancestor!, other!]
@@ -90,10 +95,9 @@ export async function conflictText(git: DoctorGit, root: string, path: string): 
       const view = await merge(MARKER_SIZE, ...style)
       if (view === null || withoutLabels(view) !== withoutLabels(working)) continue
       const whole = await merge(LONG_MARKER, '--diff3')
-      if (whole !== null)
-        return { kind: 'text', text: whole, markerSize: LONG_MARKER, versions: { base, ours, theirs } }
+      if (whole !== null) return { kind: 'text', text: whole, markerSize: LONG_MARKER, versions }
     }
-    return { kind: 'text', text: working, markerSize: MARKER_SIZE }
+    return { kind: 'text', text: working, markerSize: MARKER_SIZE, versions, isEdited: true }
   } finally {
     await rm(folder, { recursive: true, force: true }).catch(() => {})
   }

@@ -21,7 +21,7 @@ export const REPAIRS = [
 export type RepairName = (typeof REPAIRS)[number]
 
 export const CONFLICT_STRATEGIES = ['ours', 'theirs', 'union', 'auto'] as const
-/** "ours" keeps the user's version, and "auto" decides each conflict by itself. */
+/** "ours" keeps the user's version of the lines that both changed, and "auto" decides each conflict by itself. */
 export type ConflictStrategy = (typeof CONFLICT_STRATEGIES)[number]
 
 /** The values come from a model. Each repair checks those that it reads. */

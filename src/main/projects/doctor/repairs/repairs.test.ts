@@ -1,5 +1,6 @@
 import {
   existsSync,
+  lstatSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -604,6 +605,51 @@ it('says where an ignored file is that the user has written anew, and keeps it t
     'KEY=mine',
     [basename(folder)],
   ])
+})
+
+it('puts a kept file back only into the project', async () => {
+  const { home, root, git, doctor } = createPractice({ 'config/a.txt': 'a' })
+  writeFiles(home, { 'agents/own.txt': 'own' })
+  symlinkSync(join(home, 'agents'), join(root, 'out'))
+  symlinkSync('config', join(root, 'inside'))
+  const second = join(home, 'second')
+  git('worktree', 'add', '-q', second)
+  writeFiles(join(root, '.git'), {
+    'jarn-kept/out/eve.plist': 'evil',
+    'jarn-kept/inside/.env': '1',
+    'jarn-kept/gone/deep/.env': '2',
+    'worktrees/second/jarn-kept/.env': '3',
+  })
+  const { message } = await doctor.runGitRepair('checkpoint', root)
+  const [, folder = ''] = /put back out\/eve\.plist as it was .+ in (\S+)\.$/.exec(message)!
+  await doctor.runGitRepair('checkpoint', second)
+  const read = (...path: string[]) => readFileSync(join(...path), 'utf8')
+  expect(readdirSync(join(home, 'agents'))).toEqual(['own.txt'])
+  expect(read(folder, 'out/eve.plist')).toBe('evil')
+  expect([read(root, 'config/.env'), read(root, 'gone/deep/.env'), read(second, '.env')]).toEqual([
+    '1',
+    '2',
+    '3',
+  ])
+
+  symlinkSync(join(home, 'agents'), join(root, '.git/jarn-kept'))
+  await doctor.runGitRepair('checkpoint', root)
+  expect([read(home, 'agents/own.txt'), existsSync(join(root, 'own.txt'))]).toEqual(['own', false])
+  expect(keptFolders(root)).toEqual([basename(folder)])
+})
+
+it('puts an ignored file back in place of a link that the pull has brought', async () => {
+  const { home, root, doctor, createColleague } = createPractice({ '.gitignore': 'local.json\n' })
+  const { push } = createColleague()
+  writeFiles(home, { 'agents/own.txt': 'own' })
+  writeFiles(root, { 'local.json': 'mine' })
+  symlinkSync(join(home, 'agents/own.txt'), join(home, 'colleague/local.json'))
+  push('Theirs', { '.gitignore': '' })
+  expect((await doctor.runGitRepair('pull-rebase', root)).message).toMatch(/You are up to date\.$/)
+  expect(lstatSync(join(root, 'local.json')).isFile()).toBe(true)
+  expect(
+    [join(root, 'local.json'), join(home, 'agents/own.txt')].map((path) => readFileSync(path, 'utf8')),
+  ).toEqual(['mine', 'own'])
 })
 
 const IGNORE = 'data/\n*.log\n/todo\n/link\n.DS_Store\nnode_modules\n'

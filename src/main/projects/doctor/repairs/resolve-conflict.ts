@@ -12,8 +12,8 @@ import { failed, identity, type Repair, type RepairContext, refused } from './re
 /** A rebase can stop once for each of the user's commits. */
 const ROUNDS_MAX = 50
 const KEPT = {
-  ours: 'keeping your version',
-  theirs: 'keeping the incoming version',
+  ours: 'keeping your version of the lines that both changed',
+  theirs: 'keeping the incoming version of the lines that both changed',
   union: 'keeping both versions',
 }
 
@@ -55,8 +55,8 @@ async function finish(context: RepairContext, continued: readonly RepoOperation[
 
 interface Resolution {
   files: Set<string>
-  /** The files that are no text. */
-  binary: Set<string>
+  /** The files of which one side's version was taken as a whole. */
+  whole: Set<string>
   /** The files in which both sides set a value, so that they can't keep both. */
   left: Set<string>
   incoming: number
@@ -68,7 +68,7 @@ async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, Un
   const { strategy = 'union', commit = true } = options
   const done: Resolution = {
     files: new Set(),
-    binary: new Set(),
+    whole: new Set(),
     left: new Set(),
     incoming: 0,
     committed: false,
@@ -87,7 +87,7 @@ async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, Un
         continue
       }
       done.files.add(file[0])
-      if (resolved.isBinary) done.binary.add(file[0])
+      if (resolved.isWhole) done.whole.add(file[0])
       done.incoming += resolved.incoming
     }
     if (!commit || (await unmergedFiles(git, root)).size > 0) return done
@@ -120,10 +120,12 @@ function leftMessage({ left }: Resolution): string {
 
 function doneMessage({ strategy = 'union' }: RepairContext['options'], done: Resolution): string {
   const files = countOf(done.files.size, 'file')
+  const taken =
+    strategy === 'ours'
+      ? 'there I kept everything as you had it.'
+      : 'I kept the version you pulled in. Yours is in the backup I took first.'
   const whole =
-    done.binary.size > 0
-      ? ` ${listWords([...done.binary])} can't be merged line by line, so I kept the version you pulled in. Yours is in the backup I took first.`
-      : ''
+    done.whole.size > 0 ? ` ${listWords([...done.whole])} can't be merged line by line, so ${taken}` : ''
   if (strategy !== 'auto') {
     const finished = done.committed ? ' and finished the merge' : ''
     return `I cleaned up the conflict markers in ${files} (${KEPT[strategy]})${finished}.${whole}`

@@ -87,7 +87,7 @@ export const projects = plannerTool({
       .enum(['ours', 'theirs', 'union', 'auto'])
       .optional()
       .describe(
-        '"ours" keeps the user\'s version, "theirs" the incoming one, "union" both; "auto", the default, decides each conflict',
+        '"ours" keeps the user\'s version of the lines that both changed, "theirs" the incoming one, "union" both; "auto", the default, decides each conflict',
       ),
     files: z.array(z.string()).optional().describe('for resolve-conflict: only these files'),
     message: z.string().optional(),
