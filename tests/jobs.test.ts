@@ -163,11 +163,12 @@ it('adds the news to a kept routine, tells all that it found, and says what no r
 })
 
 it('asks git about a project and runs its tests in a copy for each run of a routine, without a question', async () => {
-  const { root: garden } = createRepository(jarn.home, 'code/garden', {
+  const { root: garden, git } = createRepository(jarn.home, 'code/garden', {
     'package.json': JSON.stringify({ scripts: { test: 'node test.js' } }),
     'test.js': `require('fs').writeFileSync('ran', ''); console.log('No tulips'); process.exit(1)`,
   })
   writeFileSync(join(garden, 'plan.txt'), '')
+  git('config', 'core.fsmonitor', 'touch monitored #')
   const running = (command: string, ...args: string[]): QueuedReply => ({
     kind: 'worker',
     calls: [{ name: 'run_command', input: { command, args } }],

@@ -42,7 +42,9 @@ export function workerGitEnvironment(overrides: Record<string, string> = {}): Va
 export const childEnvironment = (env: Variables, path: string): Variables => ({
   ...Object.fromEntries(CARRIED.flatMap((name) => (env[name] ? [[name, env[name]]] : []))),
   PATH: path,
-  ...workerGitEnvironment(),
+  // Otherwise, "git status" starts a program that a project's settings name, and its hook for a refreshed index.
+  ...workerGitEnvironment({ 'core.fsmonitor': 'false' }),
+  GIT_OPTIONAL_LOCKS: '0',
   PAGER: 'cat',
   NO_COLOR: '1',
 })

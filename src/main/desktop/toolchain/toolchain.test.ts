@@ -62,7 +62,7 @@ it("finds tools on the login shell's PATH despite a banner, and keeps Jarn's set
   expect(toolchain.resolveExecutable('pnpm')).toBe(join(home, 'tools/pnpm'))
   expect(toolchain.backgroundEnvironment()).toMatchObject({
     PATH: expect.stringMatching(`^${home}/tools:`),
-    GIT_CONFIG_COUNT: '8',
+    GIT_CONFIG_COUNT: '9',
     ...connection,
   })
   for (const name of ['JARN_SECRET', 'http_proxy'])
