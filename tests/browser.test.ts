@@ -145,6 +145,21 @@ it('names the frame that it could not read, types into a field, and asks before 
   expect(log().match(/browser-act click ok/g)).toHaveLength(1)
 })
 
+it('types into a message box, a number field and a search box, whatever the browser calls them', async () => {
+  await visit(LIBRARY, /library/)
+  await inPage(`document.body.innerHTML = '<div contenteditable role="textbox" aria-label="Type a message"></div>' +
+    '<label>Lamps <input type="number" value="1"></label> <textarea role="combobox" aria-label="Find"></textarea>'`)
+  const texts = { 'Type a message': 'Hello', Lamps: '3', Find: 'terns' }
+  const steps = Object.entries(texts).map(([label, text]) => ({ op: 'ax_type', label, text }))
+  jarn.model.queue({ kind: 'hands', calls: [{ name: 'act_sequence', input: { steps } }] })
+  await stepsOf('Type this into Browser')
+  expect(
+    await inPage(
+      `[...document.querySelectorAll('[aria-label], input')].map((each) => each.value ?? each.innerText)`,
+    ),
+  ).toEqual(Object.values(texts))
+})
+
 it('does not press again when the page hangs after the click', async () => {
   await visit(FERRY, /Ferries/)
   await stepsOf('Press Check the timetable')

@@ -581,6 +581,19 @@ it('presses, fills in and replaces what the user sees, and neither cancels nor p
     })
     expect(await pressed()).toBe('')
   }
+
+  const twoToPay = (first: string, second: string) =>
+    showPage('To pay', `${first}${button('Pay', 'first')}${second}${button('Pay', 'second')}`)
+  const pay = (label: string) => run([...type(label, '20'), { press: { label_has: 'Pay' } }], 'money')
+  await twoToPay(`<h2>Elm Road</h2>${field('Amount')}`, `<h2>Harbour Street</h2>${field('Amount')}`)
+  expect((await firstStepOf(await pay('Amount'))).out).toContain('the page has several controls "Pay"')
+  expect([await values(), await pressed()]).toEqual([['20', ''], ''])
+
+  await twoToPay(field('Card number'), '<p>Your order</p>')
+  const paid = await pay('Card number')
+  await answerCard(true)
+  await firstStepOf(paid)
+  expect(await pressed()).toBe('first')
 })
 
 it('writes over no letter, message or new word of the user before the plan says so', async () => {

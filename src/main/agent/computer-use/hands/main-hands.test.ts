@@ -318,6 +318,23 @@ describe('aiming', () => {
   })
 
   test.each([
+    ['neither, by its label', 'Amount', {}, [0]],
+    ['the second, by its index', 'Amount', { index: 3 }, [0, 3]],
+    ['the first below a card number', 'Card number', {}, [0, 1]],
+  ])('in a payment with two equal buttons, presses %s', async (_, label, target, pressed) => {
+    const fill = { op: 'ax_type', index: 0, text: '20' }
+    const { run, screen } = handsOnFakeScreen([[sequence(fill, { ...press('Pay'), ...target })], [FINISH]])
+    const elements = [label, 'Pay', 'Amount', 'Pay'].map((name, index) =>
+      row(index, index % 2 ? 'button' : 'textfield', name, {
+        target: { id: `${index}`, document: 'https://bills.example/' },
+      }),
+    )
+    screen.capture = { frontApp: 'Browser', elements }
+    await run('change', { step: { ask_id: 'a', id: 's', confirmed: false, effect: 'money' } })
+    expect(screen.inputs.map(({ index }) => index)).toEqual(pressed)
+  })
+
+  test.each([
     [{ direction: 'Up' }, ['up']],
     [{ scroll_direction: 'left' }, ['left']],
     [{}, ['down']],

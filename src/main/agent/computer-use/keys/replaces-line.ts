@@ -6,12 +6,16 @@ import { containsText, type KeysElement } from './selectors.ts'
 export const CONTINUES = /^[\s,;]/
 const SHORT_LETTERS = 30
 
+/** Whether one can type where the focus is. The native helper doesn't call a page's number fields editable. */
+export const focusTakesText = (focus: FocusedField | null): boolean =>
+  !!ofFocus(focus)?.in_field || focus?.role === 'AXIncrementor'
+
 /**
  * Whether this element, which got the focus, is a field of a web page that holds a text. It may be a town or a whole
  * letter: browsers give the editor of a letter any role but that of a text area.
  */
 export const holdsLine = ({ target }: Pick<KeysElement, 'target'>, field: FocusedField | null): boolean =>
-  !!target?.document && !!field?.value && !!ofFocus(field)?.in_field && field.role !== 'AXTextArea'
+  !!target?.document && !!field?.value && focusTakesText(field) && field.role !== 'AXTextArea'
 
 const isShort = (text: string) => (text.match(/[\p{L}\p{N}]/gu)?.length ?? 0) <= SHORT_LETTERS
 

@@ -1104,6 +1104,50 @@ test.each<[string, FocusedField, KeysAction[], string | undefined]>([
   expect((await run(actions)).stopped?.reason).toBe(reason)
 })
 
+test.each<[string, string, string, string, boolean]>([
+  ['one of two bills', 'textfield Amount', 'textfield Amount, button Pay', 'money', false],
+  ['one of two orders with a box each', 'checkbox I agree', 'checkbox I agree, button Pay', 'money', false],
+  [
+    'a card form above another button',
+    'textfield Card number',
+    'textfield Coupon, button Pay',
+    'money',
+    true,
+  ],
+  ['an order with one box and two buttons', 'checkbox I agree', 'button Pay', 'money', true],
+  [
+    'a donation with a box and a field of one name',
+    'textfield Other',
+    'checkbox Other, button Pay',
+    'money',
+    true,
+  ],
+  [
+    'one of two forms in a step that changes',
+    'textfield Amount',
+    'textfield Amount, button Pay',
+    'change',
+    true,
+  ],
+])(
+  'pays only if no second field has the name of the filled one: %s',
+  async (_, first, others, effect, pays) => {
+    const { run, deps, screen, inputs } = setUp({ effect: effect as KeysRunOptions['effect'] })
+    const rows = `${first}, button Pay, ${others}`.split(', ').map((each, id) => {
+      const [tag = '', ...label] = each.split(' ')
+      return inPage(tag, label.join(' '), id)
+    })
+    const role = rows[0]!.tag === 'checkbox' ? 'AXCheckBox' : 'AXTextField'
+    screen.field = { role, label: rows[0]!.label, value: '20' }
+    // The second one is further down the page.
+    Object.assign(deps, {
+      elements: async ({ scrolled = false } = {}) => (scrolled ? rows : rows.slice(0, 2)),
+    })
+    const { stopped } = await run([{ press: { label_has: 'Pay' } }])
+    expect([stopped?.reason, inputs]).toEqual(pays ? [undefined, ['press Pay']] : ['several_elements', []])
+  },
+)
+
 test.each([
   ['Home', true],
   ['', false],
@@ -1172,9 +1216,9 @@ test.each<[string, string, string, string | undefined, boolean]>([
   },
 )
 
-test('replaces the number in a field of a page, and asks nothing', async () => {
+test.each([true, false])('replaces the number in a field of a page, and asks nothing', async (editable) => {
   const { run, deps, screen, inputs, confirm } = setUp({ effect: 'money' })
-  screen.field = { role: 'AXIncrementor', label: 'Lamps', value: '1', editable: true }
+  screen.field = { role: 'AXIncrementor', label: 'Lamps', value: '1', editable }
   Object.assign(deps, { elements: async () => [inPage('stepper', 'Lamps', 1)] })
   await run([{ focus: { label_has: 'Lamps' } }, { type: '3' }])
   expect(inputs).toContain('cmd+a')

@@ -9,7 +9,7 @@ import { submitReachesField } from '../../../../desktop/accessibility/typing-ver
 import { compareTarget } from '../../../../desktop/perception/elements/compare-target.ts'
 import { inspectPoint, type PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
 import { recipientOf } from '../../../../safety/gate/facts/destination.ts'
-import { CONTINUES, endKeyOf, holdsLine, mayReplace } from '../../keys/replaces-line.ts'
+import { CONTINUES, endKeyOf, focusTakesText, holdsLine, mayReplace } from '../../keys/replaces-line.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { isOwnHit, layoutShifted, NO_CAPTURE, OWN_WINDOW, TARGET_MOVED } from './aim.ts'
@@ -72,11 +72,13 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
     return inspection.textBox || !inspection.shifted ? inspection : TARGET_MOVED
   }
 
-  async function hasFocus({ tag, label }: GuideElement): Promise<boolean | undefined> {
+  async function hasFocus(row: GuideElement): Promise<boolean | undefined> {
+    const { tag, label } = row
     const focus = await accessibility.readFocusedElement().catch(() => null)
     if (!focus) return undefined
-    const isField = submitReachesField(tag, undefined, focus) || isPasswordField(focus)
-    return isField && (!label || !focus.label || focus.label.startsWith(label))
+    // A page's script and the browser have different names for the kinds of fields.
+    const isField = isPageRow(row) ? focusTakesText(focus) : submitReachesField(tag, undefined, focus)
+    return (isField || isPasswordField(focus)) && (!label || !focus.label || focus.label.startsWith(label))
   }
 
   async function focusField(act: Act, point: Point, target: PointInspection): Promise<ExecActionResult> {

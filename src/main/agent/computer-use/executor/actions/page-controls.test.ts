@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { BrowserActResult } from '../../../../browsers/page/act/browser-act.ts'
-import { fakeDesktop } from '../desktop.testing.ts'
+import { fakeDesktop, MESSAGE_FIELD } from '../desktop.testing.ts'
 
 const [FIELD, SEND, EMOJI] = [0, 1, 2]
 /** In screenshot pixels. */
@@ -79,4 +79,19 @@ it('neither types nor double-clicks in a page that has changed', async () => {
   )
   expect(pageActions()).toEqual(['verify Message', 'verify Emoji'])
   expect(sent).toEqual([])
+})
+
+it.each([
+  ['a chat, which browsers call a text area', { role: 'AXTextArea' }, ['type 3']],
+  ['a number field', { role: 'AXIncrementor', value: '1', editable: false }, ['key cmd+a', 'type 3']],
+  ['a search box with suggestions', { role: 'AXComboBox' }, ['type 3']],
+  ['a field without a name', { role: 'AXTextArea', label: undefined }, ['type 3']],
+  ['another field', { role: 'AXTextArea', label: 'Subject' }, []],
+  ['a button of the same name', { role: 'AXButton' }, []],
+  ['nothing', { none: true, role: '', label: undefined }, []],
+])('types into a field of a page only if a field has the focus then: %s', async (_, focus, typed) => {
+  const { act, guard, screen, sent } = await pageDesktop(PRESSED)
+  screen.focus = { ...MESSAGE_FIELD, ...focus }
+  const { ok } = await act.axAction({ ...guard, action: 'type', index: FIELD, text: '3' })
+  expect([ok, sent.filter((input) => /^(?:key|type)/.test(input))]).toEqual([typed.length > 0, typed])
 })

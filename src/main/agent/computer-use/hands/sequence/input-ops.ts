@@ -12,7 +12,7 @@ import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
-import { comesAfterField } from '../../keys/ops/like-control.ts'
+import { comesAfterField, hasTwoFields } from '../../keys/ops/like-control.ts'
 import { isSameField, readBack } from '../../keys/read-back.ts'
 import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
 import { endConsent, noteOutcome, performWithConsent } from '../consent.ts'
@@ -148,9 +148,11 @@ export async function click(sequence: Sequence, step: SequenceStep): Promise<Ste
   if ('code' in aim) return aim
   const { elements } = sequence.run.screen.current()
   const hold = aim.row && labelHold(pressedRow(elements, aim.row), elements)
-  const { filledText = '', submittedText = '' } = sequence
+  const { filledText = '', filledField, submittedText = '' } = sequence
+  const isOneOfSeveral = sequence.run.request.step?.effect === 'money' && hasTwoFields(filledField, elements)
   // A form that was just filled in has a button of its own.
-  const endsForm = () => filledText !== submittedText && comesAfterField(aim.row!, filledText, elements)
+  const endsForm = () =>
+    !isOneOfSeveral && filledText !== submittedText && comesAfterField(aim.row!, filledText, elements)
   const isGuarded = hold && (hold.danger === 'destructive' || !endsForm())
   if (isGuarded && mayMeanAnother(sequence.run, step, aim)) return SEVERAL
   const verdict = await approve(sequence, step, aim)
@@ -194,6 +196,7 @@ export async function type(sequence: Sequence, step: SequenceStep): Promise<Step
   const field = aim?.row ? controlOfElement(aim.row) : await readFocus(sequence)
   if (fieldKind(field ?? {}) !== 'search') {
     sequence.filledText = text
+    sequence.filledField = field?.label
     // No button of a page submits a search, or what stands in the browser's own field.
     const isInPage = aim?.row ? !!aim.row.target?.document : !isAddressLabel(field?.label)
     if (!isInPage || searches(field?.label ?? '')) sequence.submittedText = text

@@ -115,6 +115,9 @@ export async function browserAct(sequence: Sequence, step: SequenceStep): Promis
     run.questions.spend(question)
     endConsent(run)
   }
-  if (reply.ok && op === 'fill_node') sequence.filledText = textOr(text, '')
+  if (reply.ok && op === 'fill_node') {
+    sequence.filledText = textOr(text, '')
+    sequence.filledField = target?.label
+  }
   return noteChange(sequence, op, reply)
 }

@@ -8,6 +8,8 @@ export interface Sequence {
   readonly app: string
   /** The text that was last typed into a field that a button or Return would submit. */
   filledText?: string
+  /** The name of the field that holds the `filledText`. */
+  filledField?: string | undefined
   /** The `filledText` that a press has already sent, or that belongs to no form of a page. */
   submittedText?: string
   inputEmitted: boolean

@@ -1,7 +1,7 @@
 import { AX_TEXT_TAGS } from '../../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../../shared/util/one-line.ts'
 import type { KeysRun } from '../run.ts'
-import type { KeysElement } from '../selectors.ts'
+import { isField, type KeysElement } from '../selectors.ts'
 
 /** Whether the control comes after the field with this text, as the button of its form does. True if no field has it. */
 export function comesAfterField(control: KeysElement, text: string, rows: readonly KeysElement[]): boolean {
@@ -9,6 +9,15 @@ export function comesAfterField(control: KeysElement, text: string, rows: readon
   // The rows hold only the start of a long text.
   const field = rows.findIndex(({ value }) => value && line.startsWith(oneLine(value)))
   return field < rows.indexOf(control)
+}
+
+/** Whether the page has two fields or boxes of this name, as where each of several bills has its own "Amount". */
+export function hasTwoFields(name = '', rows: readonly KeysElement[]): boolean {
+  const tags = rows
+    .filter(({ label, target, ax }) => label === name && target?.document && !ax?.blocked)
+    .filter((each) => isField(each) || /^(?:stepper|checkbox|switch)$/.test(each.tag))
+    .map(({ tag }) => tag)
+  return new Set(tags).size < tags.length
 }
 
 /** Whether a page's dialog lies over the control: then it also covers what stands at the top of the page. */

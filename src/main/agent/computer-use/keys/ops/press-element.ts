@@ -25,7 +25,7 @@ import {
 } from '../read-back.ts'
 import { halted, inputHalt, type KeysRun, type OpOutcome, send } from '../run.ts'
 import { containsText, isField, type KeysElement, pickElement, tagsOfOthers } from '../selectors.ts'
-import { comesAfterField, hasLikeControl } from './like-control.ts'
+import { comesAfterField, hasLikeControl, hasTwoFields } from './like-control.ts'
 import { messageShown, readView, toggleChange, viewChange } from './watch-effect.ts'
 
 const ELEMENT_WAIT_MS = 1500
@@ -145,9 +145,14 @@ async function severalHalt(
 ): Promise<OpOutcome | undefined> {
   const { element, rows } = found
   const { hold, isSafe } = pressOf(found)
-  const deletes = run.options.effect === 'delete' || hold?.danger === 'destructive'
-  // The button of a form is meant although another form has a like one.
-  const isGuarded = deletes || (hold && (run.hasSubmitted || !endsForm(found, field)))
+  const { effect } = run.options
+  const deletes = effect === 'delete' || hold?.danger === 'destructive'
+  const isOneOfSeveral = async () =>
+    effect === 'money' &&
+    hasTwoFields(field?.label, (await run.deps.desktop.elements({ scrolled: true })) ?? [])
+  // The button of a form is meant although another form has a like one, unless the wrong one of two bills may be paid.
+  const isGuarded =
+    deletes || (hold && (run.hasSubmitted || !endsForm(found, field) || (await isOneOfSeveral())))
   return !isSafe && isGuarded && (await hasLikeControl(run, element, rows))
     ? halted('several_elements', severalOf(nameOf(element)))
     : undefined
