@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import type { Point } from '../src/platform/screen.ts'
 import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
@@ -182,7 +182,8 @@ it('merges a version with a line that the user has added below, and shows both v
   const services = ['web', 'api', 'mail'].map(
     (name) => `  ${name}:\n    logging:\n      options:\n        max-size: 10m\n        max-file: "3"\n`,
   )
-  const withSize = (size: string) => services.map((text, at) => (at === 1 ? text.replace('10m', size) : text))
+  const withSize = (size: string, more = '') =>
+    services.map((text, at) => (at === 1 ? text.replace('10m', size).replace('logging:', `$&${more}`) : text))
   const folder = repository('deploy', { 'requirements.txt': packages, 'compose.yml': services.join('') })
   for (const [goal, path, content, mine] of [
     [
@@ -191,7 +192,12 @@ it('merges a version with a line that the user has added below, and shows both v
       packages.replace('20.1', '21.0'),
       `${packages}\nflask==3.0`,
     ],
-    ['Keep more of the log', 'compose.yml', withSize('50m').join(''), withSize('20m').join('')],
+    [
+      'Keep more of the log',
+      'compose.yml',
+      withSize('50m', ' # of the task').join(''),
+      withSize('20m').join(''),
+    ],
   ] as const) {
     const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
     jarn.model.queue(
@@ -206,53 +212,71 @@ it('merges a version with a line that the user has added below, and shows both v
     await untilShown(goal, path)
     await pressInTask(goal, 'Apply changes')
   }
-  await soon(jarn.island).toMatch(/Your version now: .*max-size: 20m.*The task's version: max-size: 50m/)
+  await soon(jarn.island).toMatch(
+    /Your version now: ((?!of the task).)*max-size: 20m((?!of the task).)*The task's version: max-size: 50m/,
+  )
   const now = (path: string) => readFileSync(join(folder, path), 'utf8')
   expect(now('compose.yml')).toBe(withSize('20m').join(''))
   expect(now('requirements.txt')).toBe(`${packages.replace('20.1', '21.0')}\nflask==3.0`)
 })
 
-it('means the work whose page is open, and tells its worker of the line that the user has changed too', async () => {
+it('means the work whose page is open, and has its worker join both versions of what the user has changed too', async () => {
   const goals = ['Write the first greeting', 'Write the second greeting'] as const
-  const folder = repository('greetings', { 'first.txt': 'hello\n', 'second.txt': 'hello\n' })
-  const file = (name: string) => readFileSync(join(folder, name), 'utf8')
-  const write = (path: string, content: string) =>
+  const greet = (text: string) =>
+    Array.from({ length: 200 }, (_, at) => `${text} to guest ${at + 1}\n`).join('')
+  const [hello, two, three] = [greet('hello'), greet('two'), greet('three')]
+  const greetingIn = (name: string) => join(repository(name, { [`${name}.txt`]: hello }), `${name}.txt`)
+  const [spring, autumn] = [greetingIn('spring'), greetingIn('autumn')]
+  const files = () => [spring, autumn].map((file) => readFileSync(file, 'utf8'))
+  const write = (file: string, content: string) =>
     jarn.model.queue(
-      { kind: 'worker', calls: [{ name: 'write_file', input: { path, content } }] },
+      { kind: 'worker', calls: [{ name: 'write_file', input: { path: basename(file), content } }] },
       { kind: 'worker', text: 'It is written.\n[done]' },
     )
   const told = () => JSON.stringify(jarn.model.requests('worker').at(-1)!.body)
-  /** The planner hands it to the tool for background work, and names no task. */
-  async function say(said: string, action: string): Promise<void> {
+  /** The planner hands it to the tool for background work, and names no task. Returns what it was told. */
+  async function say(said: string, action: string): Promise<string> {
     const steps = [wireStep({ id: 'work', tool: 'delegate', action, text: said, effect: 'change' })]
     jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
     await jarn.ask(said)
     await jarn.untilEnded(said)
+    return jarn.model.requests('plan').find((request) => request.ask === said)!.text
   }
-  for (const [index, goal] of goals.entries()) {
-    write(['first.txt', 'second.txt'][index]!, 'two\n')
-    await start(folder, goal)
-    await soon(() => statusOf(goal)).toBe('completed')
+  for (const [index, file] of [spring, autumn].entries()) {
+    write(file, two)
+    await askFor(`Have ${basename(file)} written`, goals[index]!, dirname(file))
+    await soon(() => statusOf(goals[index]!)).toBe('completed')
   }
 
-  await untilShown(goals[0], 'first.txt')
-  write('first.txt', 'three\n')
-  await say('Not two, write three', 'add')
+  await untilShown(goals[0], 'spring.txt')
+  write(spring, three)
+  expect(await say('Not two, write three', 'add')).toMatch(
+    /first greeting\W+has ended, [^"]*\(the user looked at its changes last\)/,
+  )
   await soon(told).toContain('Not two, write three')
   await soon(() => statusOf(goals[0])).toBe('completed')
-  await untilShown(goals[1], 'second.txt')
+  await untilShown(goals[1], 'autumn.txt')
   await say('Apply the changes', 'apply')
-  expect([file('first.txt'), file('second.txt')]).toEqual(['hello\n', 'two\n'])
+  expect(files()).toEqual([hello, two])
 
-  writeFileSync(join(folder, 'first.txt'), 'good morning\n')
+  writeFileSync(spring, hello.replace('hello to guest 100\n', 'hello to Mara\n'))
   await say('Apply it', 'apply')
   await untilShown(goals[0], 'Nothing was applied, because you changed the same lines')
-  write('first.txt', 'good morning, three\n')
+  const joined = three.replace('three to guest 100\n', 'three to Mara\n')
+  const show = { command: 'git', args: ['show', 'refs/jarn/task:spring.txt'] }
+  jarn.model.queue({ kind: 'worker', calls: [{ name: 'run_command', input: show }] })
+  write(spring, joined)
   await say('Keep both', 'add')
-  await soon(told).toMatch(/The user's version:\\+ngood morning\\+n.*Your version:\\+nthree.*Keep both/)
+  await soon(told).toMatch(
+    /git show ..refs\/jarn\/task:PATH.*The user's version:\\+nhello.*Your version:\\+nthree.*Keep both/,
+  )
   await soon(() => statusOf(goals[0])).toBe('completed')
+  const copy = (await taskOf(goals[0]))!.workspacePath!
+  expect(execFileSync('git', show.args, { cwd: copy, encoding: 'utf8' })).toBe(three)
   await say('Put it in now', 'apply')
-  await soon(() => file('first.txt')).toBe('good morning, three\n')
+  await soon(files).toEqual([joined, two])
+  const changed = execFileSync('git', ['status', '--porcelain'], { cwd: dirname(spring), encoding: 'utf8' })
+  expect(changed).toBe(' M spring.txt\n')
 })
 
 it('runs one task at a time in a folder, and goes on after a crash once the user has checked the result', async () => {

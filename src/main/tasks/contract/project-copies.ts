@@ -6,6 +6,9 @@ export const SOURCES_FOLDER = '.jarn-sources'
 /** The task's result, when Jarn pastes it into an application. It lies at the top of the copy and is no change either. */
 export const DELEGATE_DRAFT_FILE = 'jarn-draft.md'
 
+/** The git ref of a copy that keeps the task's versions of the files into which the user's were merged. */
+export const TASK_VERSIONS_REF = 'refs/jarn/task'
+
 /** A task's private copy of the user's project. It is stored as it is in the task's "state.json". */
 export interface TaskWorkspace {
   /** The folder in which the task works. */

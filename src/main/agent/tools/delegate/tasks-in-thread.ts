@@ -1,6 +1,8 @@
 import type { ThreadEntry } from '../../../../shared/loop/situation.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
-import { standingClause } from '../../../../shared/tasks/standing.ts'
+import { lastSeenAt, lastSeenFirst } from '../../../../shared/tasks/last-seen.ts'
+import { standingClause, taskStanding } from '../../../../shared/tasks/standing.ts'
+import { isFinished } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 
@@ -13,18 +15,31 @@ function clauseOf(task: BackgroundTask): string {
   return question ? `${clause}: ${wrapUntrusted('question', question)}` : clause
 }
 
+const hasChanges = (task: BackgroundTask): boolean =>
+  task.crew ? isFinished(task) : ['unapplied', 'applied'].includes(taskStanding(task))
+
+/** The work whose changes the user has looked at since the latest changes came. "Apply it" means these. */
+function lookedAtLast(tasks: readonly BackgroundTask[]): BackgroundTask | undefined {
+  const [latest] = lastSeenFirst(tasks.filter((task) => !task.dismissedAt && hasChanges(task)))
+  return latest && lastSeenAt(latest) > latest.updatedAt ? latest : undefined
+}
+
 /** Names the background work that earlier asks began or changed, and tells how it stands now. */
-export const withTasks = (thread: readonly ThreadEntry[], tasks: readonly BackgroundTask[]): ThreadEntry[] =>
-  thread.map((entry) => {
+export function withTasks(thread: readonly ThreadEntry[], tasks: readonly BackgroundTask[]): ThreadEntry[] {
+  const seen = lookedAtLast(tasks)
+  return thread.map((entry) => {
     const begun = tasks.filter(
       ({ askId, joinedAskIds, crew }) =>
         !crew && (askId === entry.ask_id || joinedAskIds?.includes(entry.ask_id)),
     )
     if (begun.length === 0) return entry
-    const did = begun.map(clauseOf).join('; ')
+    const did = begun
+      .map((task) => `${clauseOf(task)}${task === seen ? ' (the user looked at its changes last)' : ''}`)
+      .join('; ')
     // The page also begins work by itself.
     const steps = entry.steps.some(({ tool }) => tool === 'delegate')
       ? entry.steps
       : [...entry.steps, { tool: 'delegate', state: 'verified' }]
     return { ...entry, steps: steps.map((step) => (step.tool === 'delegate' ? { ...step, did } : step)) }
   })
+}

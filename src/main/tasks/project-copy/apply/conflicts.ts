@@ -23,18 +23,27 @@ const textOf = (lines: readonly string[]): string => {
 const linesOf = (version: Version): string[] =>
   version?.bytes.toString('latin1').replace(/\n$/, '').split('\n') ?? []
 
+/** Without carriage returns: between its marks, git adds one to a last line that has no line break. */
+const blockOf = (lines: readonly string[]): string => `\n${lines.join('\n')}\n`.replaceAll('\r', '')
+
 /** What stands between git's marks. Null when the file has none. */
-function betweenMarks(merged: Version): Omit<ConflictFile, 'path'> | null {
+function betweenMarks(merged: Version, mine: Version): Omit<ConflictFile, 'path'> | null {
   const lines = linesOf(merged)
+  const userText = blockOf(linesOf(mine))
   const [yours, task]: [string[], string[]] = [[], []]
   const markAfter = (at: number, mark: string) =>
     lines.findIndex((line, index) => index > at && line.startsWith(mark))
   for (let begin = markAfter(-1, BEGIN); begin >= 0; ) {
     const middle = markAfter(begin, MIDDLE)
     const end = markAfter(middle, END)
-    const before = lines.slice(Math.max(0, begin - LINES_AROUND), begin)
-    const after = lines.slice(end + 1, end + 1 + LINES_AROUND)
-    yours.push(textOf([...before, ...lines.slice(begin + 1, middle), ...after]))
+    let shown = lines.slice(begin + 1, middle)
+    // The lines around a clash may have other changes of the task.
+    for (let away = 1; away <= LINES_AROUND; away++) {
+      const [above, below] = [lines[begin - away], lines[end + away]]
+      if (above !== undefined && userText.includes(blockOf([above, ...shown]))) shown = [above, ...shown]
+      if (below !== undefined && userText.includes(blockOf([...shown, below]))) shown = [...shown, below]
+    }
+    yours.push(textOf(shown))
     task.push(textOf(lines.slice(middle + 1, end)) || REMOVED)
     begin = markAfter(end, BEGIN)
   }
@@ -69,10 +78,9 @@ export function conflictIn(file: FilePatch, { mine, found, merged }: Versioned):
   const { path, previousPath = path, isBinary } = file
   // A file that is new on both sides may be a key, of which no task gets more than a line.
   const added = found && !found.get(path) && mine.get(path)
-  const { yours, task } = (!added && betweenMarks(merged?.get(path) ?? null)) || {
-    yours: added
-      ? linesAt({ isBinary, hunks: [FIRST_LINE] }, added)
-      : linesAt(file, mine.get(previousPath) ?? null),
+  const current = mine.get(previousPath) ?? null
+  const { yours, task } = (!added && betweenMarks(merged?.get(path) ?? null, current)) || {
+    yours: added ? linesAt({ isBinary, hunks: [FIRST_LINE] }, added) : linesAt(file, current),
     task: taskOf(file),
   }
   return { path, yours: yours.slice(0, TEXT_MAX), task: task.slice(0, TEXT_MAX) }

@@ -230,6 +230,20 @@ it.each<[what: string, found: string, task: string, mine: string, shown: { yours
     `${MOVED.replace('price', 'tax')}\n${MOVED}`,
     { yours: expect.any(String), task: expect.stringContaining('return 2') },
   ],
+  [
+    'one of several lines that the task has changed and added',
+    lines(),
+    lines([6, 'added\nline 6'], [8, 'task'], [10, 'task'], [12, 'line 12\nadded']),
+    lines([10, 'mine']),
+    { yours: 'line 9\nmine\nline 11\nline 12', task: 'task' },
+  ],
+  [
+    'the last line, which has no line break, in a file of Windows',
+    'one\r\ntwo\r\nthree',
+    'one\r\ntwo\r\ntask',
+    'one\r\ntwo\r\nmine',
+    { yours: 'one\r\ntwo\r\nmine\r', task: 'task\r' },
+  ],
 ])('shows both versions when the user has changed %s', async (_what, found, task, mine, shown) => {
   const { root, apply } = await changedBy({ a: found }, (copy) => writeFiles(copy, { a: task }))
   writeFiles(root, { a: mine })
@@ -289,6 +303,25 @@ describe('work that goes on after a clash', () => {
     expect(filesBelow(root)['a.txt']).toBe(lines([2, 'mine'], [7, 'mine and task'], [15, 'task']))
     await copies.undoBackgroundWorkspace(workspace, folder)
     expect(filesBelow(root)['a.txt']).toBe(mine)
+  })
+
+  it("keeps the task's own version in git, also when a crash or a later clash has the user's merged again", async () => {
+    const { home, root, folder, workspace, copies } = await afterClash()
+    const git = userGit(home, workspace.path)
+    const takeAgain = (base: string) => copies.takeUserVersions({ ...workspace, base }, folder, ['a.txt'])
+    const own = lines([7, 'task'], [15, 'task'])
+    expect(git('show', 'refs/jarn/task:a.txt')).toBe(own)
+    // Jarn ended before it stored the new commit.
+    const { base } = await takeAgain(git('rev-parse', `${workspace.base}^`).trim())
+    expect(git('show', 'refs/jarn/task:a.txt')).toBe(own)
+
+    const joined = lines([2, 'mine'], [7, 'mine and task'], [15, 'task'])
+    writeFiles(workspace.path, { 'a.txt': joined })
+    writeFiles(root, { 'a.txt': lines([2, 'mine'], [7, 'mine again']) })
+    await takeAgain(base)
+    git('gc', '-q', '--prune=now')
+    expect(filesBelow(workspace.path)['a.txt']).toBe(lines([2, 'mine'], [7, 'mine again'], [15, 'task']))
+    expect(['', '^'].map((parent) => git('show', `refs/jarn/task${parent}:a.txt`))).toEqual([joined, own])
   })
 
   it('applies its versions of files that no merge can join once it has saved them under other names', async () => {

@@ -1,9 +1,10 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RunGit } from '../../../desktop/toolchain/git/run-git.ts'
+import { TASK_VERSIONS_REF } from '../../contract/project-copies.ts'
 import { commitFound } from '../found-commit.ts'
 import { type FitDeps, topOfCopy, versionsInCopy } from './fit-changes.ts'
-import { EXECUTABLE, type Version, type Versions, writeAll } from './kept-versions.ts'
+import { EXECUTABLE, isSameVersion, type Version, type Versions, writeAll } from './kept-versions.ts'
 import { mergeVersions } from './merge-versions.ts'
 import { ownVersions } from './own-versions.ts'
 
@@ -48,21 +49,31 @@ export async function takeUserVersions(
   const merged = await mergeVersions(deps.git, folder, merge, { ours: true })
   await mkdir(folder, { mode: 0o700 })
   try {
-    const input = await indexEntries(git, copy, folder, merge.current)
     const index = join(folder, 'index')
-    const withVersions = async (commit: string, parents: readonly string[]): Promise<string> => {
-      await git(copy, ['read-tree', commit], { environment: { GIT_INDEX_FILE: index } })
-      await git(copy, ['update-index', '-z', '--index-info'], {
-        environment: { GIT_INDEX_FILE: index },
-        input,
-      })
-      return commitFound(git, copy, parents, index)
+    const commitWith = async (input: string, tree: string, parents: readonly string[], message?: string) => {
+      const environment = { GIT_INDEX_FILE: index }
+      await git(copy, ['read-tree', tree], { environment })
+      await git(copy, ['update-index', '-z', '--index-info'], { environment, input })
+      return commitFound(git, copy, parents, index, message)
     }
+    // The worker is told only the beginning of a long version.
+    const kept = (await git(copy, ['for-each-ref', '--format=%(objectname)', TASK_VERSIONS_REF])).trim()
+    // After a crash, the copy may hold merged files, while the ref has the task's own.
+    const own = [...merge.to].filter(
+      ([name, version]) => !kept || !isSameVersion(version, merged.versions.get(name) ?? null),
+    )
+    const entries = await indexEntries(git, copy, folder, new Map(own))
+    const parents = kept ? [kept] : []
+    const commit = await commitWith(entries, kept || '--empty', parents, "The task's own versions")
+    await git(copy, ['update-ref', TASK_VERSIONS_REF, commit])
+
+    const input = await indexEntries(git, copy, folder, merge.current)
     // The worker may have begun a branch that has no commit yet.
     const head = (await git(copy, ['rev-parse', '--verify', 'HEAD']).catch(() => base)).trim()
-    const found = await withVersions(base, [base])
+    const found = await commitWith(input, base, [base])
     // The worker may take its own change back with git, which must leave the user's.
-    await git(copy, ['update-ref', 'HEAD', head === base ? found : await withVersions(head, [head, found])])
+    const next = head === base ? found : await commitWith(input, head, [head, found])
+    await git(copy, ['update-ref', 'HEAD', next])
     await git(copy, ['update-index', '-z', '--index-info'], { input })
     // The files change last, so that a failure leaves the clash as it was. The caller stores the new commit only then: a copy
     // without the user's lines would count as one that has removed them.
