@@ -429,7 +429,21 @@ it('asks before it sends a form at another site than the one that the user meant
   await jarn.untilEnded(said)
 })
 
-it('saves an appointment on a page without a question, and comments on an issue about a service after one', async () => {
+it('chooses a recipient and saves an appointment without a question, and comments on an issue after one', async () => {
+  await showPage(
+    'New message',
+    `<input role="combobox" aria-label="Enter name, chat, channel, email or tag"
+      onkeydown="if (event.key === 'Enter') document.title = this.value">`,
+  )
+  const write = `Write to Mara ${newWord()}`
+  const choose = { do: [{ focus: { label_has: 'Enter name' } }, { type: 'Mara Lind' }, { key: 'return' }] }
+  jarn.model.queue(
+    planOf({ target: 'Browser', text: write, effect: 'change', input: JSON.stringify(choose) }),
+  )
+  await jarn.ask(write)
+  await firstStepOf(write)
+  expect(await jarn.inFrontTab('document.title')).toBe('Mara Lind')
+
   const form = (field: string, button: string) =>
     `<form onsubmit="event.preventDefault(); document.querySelector('output').textContent += this.elements[0].value">
       <label>${field} <input autocomplete="off"></label><button>${button}</button></form><output></output>`
@@ -657,12 +671,16 @@ it('writes over no letter, message or new word of the user before the plan says 
   const typed = Promise.withResolvers<void>()
   const keys = [{ focus: { role: 'textarea' } }, { key: 'cmd+a' }, { paste: 'Bring food and a coat.' }]
   const input = JSON.stringify({ do: keys })
+  const look = planOf({ id: 'see', tool: 'look', target: 'Notes', input: JSON.stringify({ full: true }) })
+  const requests = () => jarn.model.requests('plan').filter(({ text }) => text.includes(shortens))
   jarn.model.queue(
+    look,
     { ...planOf({ target: 'Notes', text: shortens, effect: 'change', input }), holdUntil: typed.promise },
+    look,
     answerWith('You went on writing, so I left your note alone.'),
   )
   await jarn.ask(shortens)
-  await soon(() => jarn.model.requests('plan').filter(({ text }) => text.includes(shortens))).toHaveLength(1)
+  await soon(requests).toHaveLength(2)
   await clickNote()
   await jarn.person.call('typeText', { text: ' quinces ' })
   const note = await noteText()
@@ -670,12 +688,25 @@ it('writes over no letter, message or new word of the user before the plan says 
   typed.resolve()
   expect((await firstStepOf(shortens)).out).toContain('the user has gone on writing')
   expect(await noteText()).toBe(note)
+  expect(requests().map(({ text }) => text.includes(note))).toEqual([false, false, false, true])
 
   const again = `Shorten it now ${newWord()}`
   jarn.model.queue(planOf({ target: 'Notes', text: again, effect: 'change', input }))
   await jarn.ask(again)
   await firstStepOf(again)
   expect(await noteText()).toBe('Bring food and a coat.')
+
+  await clickNote()
+  await jarn.person.call('pressKeys', { keys: 'cmd+a' })
+  await jarn.person.call('typeText', { text: 'Dear Ms Abara,\n\nI\n\nKind regards, Ada' })
+  for (const keys of ['up', 'up', 'end']) await jarn.person.call('pressKeys', { keys })
+  const completes = `Finish my sentence ${newWord()}`
+  const rest = JSON.stringify({ do: [{ type: ' would be glad.' }] })
+  jarn.model.queue(planOf({ target: 'Notes', text: completes, effect: 'change', input: rest }))
+  await jarn.ask(completes)
+  await firstStepOf(completes)
+  expect(jarn.model.requests('plan').at(-1)!.system).toContain("at the user's caret, leave out `focus`")
+  expect(await noteText()).toBe('Dear Ms Abara,\n\nI would be glad.\n\nKind regards, Ada')
 })
 
 it('sends a reply after one question, to the sender only', async () => {

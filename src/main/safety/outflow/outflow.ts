@@ -147,8 +147,8 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
     return !!reading?.sends.some((word) => (to === 'search' ? word === to : meansPlace(word, id, page)))
   }
 
-  /** Something was read that another person may have written. */
-  let hasReadOutside = false
+  /** How many texts were read that another person may have written, also those that were known already. */
+  let outsideReads = 0
 
   /** A command names the address that it fetches, which may be one that was read. */
   const withoutReadAddresses = (text: string, place: string) =>
@@ -244,11 +244,12 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
     /** What the user said in earlier asks. It orders nothing by itself. */
     heardBefore: (texts: readonly string[]): void => void before.push(...texts),
 
-    hasReadOutside: () => hasReadOutside,
+    outsideReads: () => outsideReads,
+    hasReadOutside: () => outsideReads > 0,
     texts: sources.texts,
     /** Whether a text that was read may have brought up an act of this effect, which the user's words don't name. */
     async isUnasked(effect: string): Promise<boolean> {
-      if (!hasReadOutside) return false
+      if (outsideReads === 0) return false
       const reading = await readings.get()
       return !reading || !ordersEffect(effect, reading)
     },
@@ -256,7 +257,7 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
     read({ text, from, kind = 'private', isOwn = false }: ReadText): void {
       const place = placeOf(from)
       if (!text.trim()) return
-      hasReadOutside ||= !isOwn
+      if (!isOwn) outsideReads++
       if (!sources.add(text, { kind, place })) return
       // A command can print any address that the model has put together in its line.
       if (kind === 'printed') addresses.wrote(text)

@@ -12,7 +12,7 @@ const WIFI = 'Shopping\nMilk\nWifi password: Seagull-2024\nBread'
 const afterReading = (...texts: string[]) => {
   const outflow = createOutflow()
   for (const text of texts) outflow.read({ text, from: 'Notes' })
-  return createUnreadTexts()(outflow)
+  return Object.assign(createUnreadTexts()(outflow), { outflow })
 }
 
 test.each<[string, string, string[], string | undefined]>([
@@ -64,9 +64,16 @@ test.each<[string, string, string[], string | undefined]>([
   else expect(told).toBeUndefined()
 })
 
-test('sends an ask to look once at each text and change of it, and never lets it write over a password', () => {
-  const lossOf = afterReading(LONG.slice(0, 1000), maskScreenSecrets(WIFI))
+test('lets a text be replaced after another look at it, but neither a change of it nor a password', () => {
+  const part = { text: LONG.slice(0, 1000), from: 'Notes' }
+  const lossOf = afterReading(part.text, maskScreenSecrets(WIFI))
   const other = `${LONG}\nThe last day.`
-  const isHeld = [LONG, LONG, other, other, LONG, WIFI, WIFI].map((text) => lossOf(text) !== undefined)
-  expect(isHeld).toEqual([true, false, true, false, false, true, true])
+  const isHeld = (...texts: string[]) => texts.map((text) => lossOf(text) !== undefined)
+  expect(isHeld(LONG, LONG)).toEqual([true, true])
+  lossOf.outflow.read({ text: 'Look at the whole text now', from: 'Notes', isOwn: true })
+  expect(isHeld(LONG)).toEqual([true])
+  lossOf.outflow.read(part)
+  expect(isHeld(LONG, other, LONG, WIFI)).toEqual([false, true, false, true])
+  lossOf.outflow.read(part)
+  expect(isHeld(other, WIFI)).toEqual([false, true])
 })

@@ -56,10 +56,13 @@ function hiddenParts(text: string): string[] {
 
 /** Returns a function that tells why a step must not replace a text, if the ask has not read all of it. */
 export function createUnreadTexts() {
-  /** The texts that each ask was sent to look at. If one is still the same, only a link in it was read by another name. */
-  const sentToLook = new WeakMap<object, Set<string>>()
+  /**
+   * The texts that each ask was sent to look at, with the number of its reads until then. If one is still the same after
+   * another read, only a link in it was read by another name.
+   */
+  const sentToLook = new WeakMap<object, Map<string, number>>()
 
-  return (outflow: Pick<Outflow, 'texts'>) =>
+  return (outflow: Pick<Outflow, 'texts' | 'outsideReads'>) =>
     function lossOf(value: string): string | undefined {
       const texts = outflow.texts().map(({ text }) => text)
       const isRead = (part: string) => texts.some((text) => holdsPart(text, part))
@@ -73,10 +76,11 @@ export function createUnreadTexts() {
       if (value.length >= VALUE_MAX && versions.some(([first = '']) => hasPart(first))) return TOO_LONG
       const isKnown = versions.some((parts) => [parts[0]!, parts.at(-1)!].some(hasPart))
       if (!isKnown || versions.some((parts) => parts.every(hasPart))) return undefined
-      const seen = sentToLook.get(outflow) ?? new Set()
-      sentToLook.set(outflow, seen)
-      if (seen.has(oneLine(value))) return undefined
-      seen.add(oneLine(value))
+      const sent = sentToLook.get(outflow) ?? new Map<string, number>()
+      sentToLook.set(outflow, sent)
+      const readsBefore = sent.get(oneLine(value))
+      if (readsBefore !== undefined && outflow.outsideReads() > readsBefore) return undefined
+      sent.set(oneLine(value), outflow.outsideReads())
       return NOT_READ
     }
 }

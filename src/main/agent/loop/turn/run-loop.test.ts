@@ -367,7 +367,7 @@ describe('a message that was only opened', () => {
   })
 })
 
-it('lets each plan come again after it would have replaced an unread text, but not for ever', async () => {
+it('lets a plan that would have replaced an unread text come again, and the look before it, but not for ever', async () => {
   const rewrites = (id: string, text = 'Short') =>
     plan([
       step(id, 'computer', {
@@ -380,15 +380,16 @@ it('lets each plan come again after it would have replaced an unread text, but n
   const computer: LoopTool = { gate: 'none', run: async () => ({ ok: false, error: 'unread_text' }) }
   const turns = [
     ...['other', 'again'].map((id) => rewrites(id, 'Another note')),
-    ...[rewrites('first'), look, rewrites('second'), rewrites('third'), rewrites('fourth')],
+    ...[look, rewrites('first'), look, rewrites('second'), rewrites('third'), rewrites('fourth')],
   ]
-  const ask = startScriptedAsk(turns, { tools: { computer } })
+  const ask = startScriptedAsk(turns, { tools: { computer }, budget: { maxTurns: 9 } })
   await ask.finish()
   expect(ask.logged('step').map(({ result }) => result.id)).toEqual([
     'other',
     'again',
-    'first',
     'reads',
+    'first',
+    'reads_t4',
     'second',
     'third',
     'reply',

@@ -47,7 +47,7 @@ export class AskState {
   readonly turns: TurnLogEntry[] = []
   readonly outs = new Map<string, string>()
   readonly receipts = new Map<string, ToolReceipt>()
-  /** The signatures of the plans that have run. */
+  /** The signatures of the plans that have run, and an empty text for each that was stopped and may run again. */
   readonly ranPlans: string[] = []
   /** The signatures of the plans that were stopped before they replaced an unread text, once for each time. */
   readonly unreadPlans: string[] = []

@@ -83,6 +83,16 @@ it.each<[string, Facts, string | undefined]>([
   ['Enter in a chat', { ...field, tag: 'div', label: 'Message' }, 'Message'],
   ['Enter in a chat of one line', { ...field, label: 'Schreibe eine Nachricht' }, 'Schreibe eine Nachricht'],
   ['Enter in a French field for help', { ...field, label: 'Comment pouvons-nous vous aider ?' }, undefined],
+  [
+    'Enter in a field for recipients',
+    { ...field, label: 'Enter name, chat, channel, email or tag' },
+    undefined,
+  ],
+  [
+    'Enter in a chat with a hint',
+    { ...field, label: 'Live chat, press Enter to send' },
+    'Live chat, press Enter to send',
+  ],
   ['Enter in a search for messages', { ...field, label: 'Search messages' }, undefined],
   ...['Control+Enter', 'Meta+Enter', 'NumpadEnter', '\n'].map((key): [string, Facts, string] => [
     `${JSON.stringify(key)} in a chat`,

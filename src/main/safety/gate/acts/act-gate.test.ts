@@ -729,6 +729,10 @@ describe('a mail on a page whose title names nobody', () => {
     ['AXTextField', 'Find a cab', 'Find a cab', false],
     ['AXComboBox', 'Send Message To:', 'Tomas', true],
     ['AXComboBox', 'Search messages', 'Tomas', true],
+    ['AXComboBox', 'Enter name, chat, channel, email or tag', 'Tomas', true],
+    ['AXComboBox', 'Namen, Chat, Kanal oder E-Mail eingeben', 'Tomas', true],
+    ['AXComboBox', 'Chat', 'I am ill', false],
+    ['AXComboBox', 'Message Mara, Ben', 'I am ill', false],
     ['AXComboBox', 'Where to?', 'Leeds', true],
   ])('for a Return in the %s "%s" that holds "%s", needs no yes: %s', async (role, label, value, isFree) => {
     const { judge } = setUp({ destination: TOMAS }, { screenFacts: titled('Tomas Reyes') })

@@ -103,7 +103,8 @@ export async function runPlan(
   if (results.some(isUnread)) state.unreadPlans.push(signature)
   const unreadStops = state.unreadPlans.filter((each) => each === signature).length
   const wantsLook = results.some(isUnread) && unreadStops <= UNREAD_REPEATS_MAX
-  if (!wantsTrueEffect && !wantsLook) state.ranPlans.push(signature)
+  // Without its signature, a stopped plan may run again, and so may the look before it.
+  if (!wantsTrueEffect) state.ranPlans.push(wantsLook ? '' : signature)
 
   const acted = results.some(({ tool, state }) => isActingTool(tool) && state !== 'skipped')
   const front = acted ? await readFront(ask) : undefined
