@@ -6,6 +6,7 @@ import iconv from 'iconv-lite'
 import sharp from 'sharp'
 import { beforeAll, expect, it } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { zip } from '../src/main/documents/workbook/zip.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { answerWith, loggedAsk } from './asks.testing.ts'
@@ -151,21 +152,38 @@ const cameraPhoto = () => {
     .toBuffer()
 }
 
-it('attaches photos, a Word document, a workbook and a text without spaces, and reads the documents by their names', async () => {
+/** A Word document with a short text and 300 long comments in Chinese. */
+function commentedContract(): Buffer {
+  const main = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+  const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const comment = `<w:comment w:author="林">${paragraph('请再看一遍这句话。'.repeat(13))}</w:comment>`
+  return zip([
+    [
+      'word/document.xml',
+      `<w:document ${main}><w:body>${paragraph('合同从五月开始。')}</w:body></w:document>`,
+    ],
+    ['word/comments.xml', `<w:comments ${main}>${comment.repeat(300)}</w:comments>`],
+  ])
+}
+
+it('attaches photos, Word documents, a workbook and a text without spaces, and reads the documents by their names', async () => {
   const photo = await cameraPhoto()
   expect(photo.length).toBeGreaterThan(8_000_000)
   writeFileSync(inHome('Desktop/harbour.jpg'), photo)
   writeFileSync(inHome('Desktop/long.txt'), Buffer.from(`Gr\xf6\xdfe ${'a'.repeat(40_000)}`, 'latin1'))
+  writeFileSync(inHome('Desktop/contract.docx'), commentedContract())
   const picked = jarn.run<unknown[]>('island.html', 'jarn.attachFiles()')
   const files = [
     ...['harbour-photo.heic', 'lease.docx', 'hours.xlsx'].map((name) => join(SAMPLES, name)),
-    ...['harbour.jpg', 'long.txt'].map((name) => inHome('Desktop', name)),
+    ...['harbour.jpg', 'long.txt', 'contract.docx'].map((name) => inHome('Desktop', name)),
   ]
   await jarn.fill('Paths', '[role=alertdialog]', files.join(';'))
   await jarn.press('Attach', '[role=alertdialog]')
-  expect(await picked).toHaveLength(5)
+  expect(await picked).toHaveLength(6)
   const [first] = await ask('What is all this?', answerWith('A lease, some hours and two photos.'))
-  expect(first!.text).toMatch(/notice period is nine weeks.*Küche \| 12.*Größe aaaa/s)
+  expect(first!.text).toMatch(
+    /notice period is nine weeks.*Küche \| 12.*Größe aaaa.*林: 请再看.*合同从五月开始/s,
+  )
   expect(first!.body.messages.at(-1)!.content.filter(({ type }) => type === 'image')).toHaveLength(2)
 
   copyFileSync(join(SAMPLES, 'lease.docx'), inHome('Documents/lease.docx'))
@@ -184,7 +202,7 @@ it('attaches photos, a Word document, a workbook and a text without spaces, and 
   expect(second!.text).toMatch(/notice period is nine weeks.*Sum \| {2}\| 13:30/s)
 })
 
-it('tells the planner the comments on a letter, which a copy of the letter leaves out, and that another needs a password', async () => {
+it('tells the planner the comments on a letter and a workbook, which a copy of the letter leaves out, and that another needs a password', async () => {
   copyFileSync(join(SAMPLES, 'commented-letter.docx'), inHome('Documents/letter.docx'))
   copyFileSync(join(SAMPLES, 'locked-letter.docx'), inHome('Documents/will.docx'))
   const said = 'What does Ben say about my letter? Make a copy without it'
@@ -206,6 +224,36 @@ it('tells the planner the comments on a letter, which a copy of the letter leave
   // What the earlier ask has read.
   expect(asked!.text).toMatch(/"read":"\[comments.*It was forty-five.*Dear Ada/)
   expect(told!.text).toContain('~/Documents/will.docx: it needs a password')
+
+  const offer = new ExcelJS.Workbook()
+  const sheet = offer.addWorksheet('Offer')
+  sheet.addRows([
+    ['Paint', 1200],
+    ['Total', 16_800],
+  ])
+  sheet.getCell('B2').note = 'Without the scaffolding!'
+  await offer.xlsx.writeFile(inHome('Documents/offer.xlsx'))
+  const [, commented] = await ask(
+    'What is still wrong with the offer?',
+    planOf({ action: 'read', target: '~/Documents/offer.xlsx', effect: 'read' }),
+    answerWith('It lacks the scaffolding.'),
+  )
+  expect(commented!.text).toContain(
+    String.raw`Author on Offer!B2 in \"Total | 16800\": Without the scaffolding!`,
+  )
+})
+
+it('goes on after a workbook with one cell far away, and tells the planner how to read its beginning', async () => {
+  const workbook = new ExcelJS.Workbook()
+  const sheet = workbook.addWorksheet('Prices')
+  sheet.addRow(['Paint', 1200])
+  sheet.getCell('FOO100000').value = 42
+  await workbook.xlsx.writeFile(inHome('Documents/prices.xlsx'))
+  const read = planOf({ action: 'read', target: '~/Documents/prices.xlsx', effect: 'read' })
+  for (const said of ['What is in prices.xlsx?', 'Please look into prices.xlsx again']) {
+    const [, told] = await ask(said, read, answerWith('It is too wide to read whole.'))
+    expect(told!.text).toMatch(/prices\.xlsx: .*only its first rows and columns\. prices\.xlsx is .*openpyxl/)
+  }
 })
 
 it('renames five screenshots by what they show in four turns, and shows the planner each with its id', async () => {

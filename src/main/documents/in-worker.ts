@@ -3,8 +3,11 @@ import { Worker } from 'node:worker_threads'
 import type { Readers } from './worker/start.ts'
 
 const TIMEOUT_MS = 60_000
-/** A small file can fill gigabytes, and in Electron all threads share 4 GB. The application ends when these are full. */
-const LIMITS = { maxOldGenerationSizeMb: 2000 }
+/**
+ * A small file can fill gigabytes, and in Electron all threads share 4 GB. The application ends when these are full, and
+ * also when a worker at its limit takes 16 MB more before it stops, which a large young generation can do at once.
+ */
+const LIMITS = { maxOldGenerationSizeMb: 2000, maxYoungGenerationSizeMb: 8 }
 
 /** In an installer, the built file lies beside the archive, as the packages that it loads do. */
 const WORKER = new URL(

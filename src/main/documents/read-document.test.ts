@@ -391,6 +391,87 @@ it.each([
   })
 })
 
+const relationsTo = (...targets: [type: string, target: string][]) =>
+  `<Relationships xmlns="${SCHEMAS}/package/2006/relationships">${targets
+    .map(([type, target], at) => `<Relationship Id="r${at}" Type="${SCHEMAS}/${type}" Target="${target}"/>`)
+    .join('')}</Relationships>`
+
+/** A workbook with the comments of these parts on its first sheet. Some programs begin the elements with "x:". */
+function commentedWorkbook(comments: string, threads: string, people: string) {
+  const main = `xmlns:x="${SCHEMAS}/spreadsheetml/2006/main"`
+  const sheet = (...rows: string[]) =>
+    `<x:worksheet ${main}><x:sheetData>${rows
+      .map((text, at) => `<x:row r="${at + 1}"><x:c r="B${at + 1}" t="str"><x:v>${text}</x:v></x:c></x:row>`)
+      .join('')}</x:sheetData></x:worksheet>`
+  const worksheet = 'officeDocument/2006/relationships/worksheet'
+  return zip([
+    ['_rels/.rels', relationsTo(['officeDocument', 'xl/workbook.xml'])],
+    [
+      'xl/workbook.xml',
+      `<x:workbook ${main} xmlns:r="r"><x:sheets><x:sheet name="Offer" sheetId="4" r:id="r1"/><x:sheet name="Old" sheetId="2" r:id="r0"/></x:sheets></x:workbook>`,
+    ],
+    [
+      'xl/_rels/workbook.xml.rels',
+      relationsTo(
+        [worksheet, 'worksheets/sheet1.xml'],
+        [worksheet, '/xl/worksheets/sheet2.xml'],
+        ['person', 'persons/person.xml'],
+      ),
+    ],
+    ['xl/worksheets/sheet1.xml', sheet('Old total')],
+    ['xl/worksheets/sheet2.xml', sheet('Paint', 'Total')],
+    [
+      'xl/worksheets/_rels/sheet2.xml.rels',
+      relationsTo(['comments', '../comments1.xml'], ['threadedComment', '../threadedComments/1.xml']),
+    ],
+    ['xl/comments1.xml', comments],
+    ['xl/threadedComments/1.xml', threads],
+    ['xl/persons/person.xml', people],
+  ])
+}
+
+it('returns the notes and the threads on the cells of a workbook, each thread once', async () => {
+  const note = (ref: string, author: number, ...texts: string[]) =>
+    `<x:comment ref="${ref}" authorId="${author}"><x:text>${texts.map((text) => `<x:r><x:t>${text}</x:t></x:r>`).join('\n')}</x:text></x:comment>`
+  const thread = (id: string, person: string, text: string) =>
+    `<threadedComment ref="B1" personId="{${person}}" id="{${id}}"><text>${text}</text></threadedComment>`
+  const authors = ['Mara Lind', 'tc={T1}', 'tc={T9}'].map((name) => `<x:author>${name}</x:author>`)
+  const notes = [
+    note('B2', 0, 'Mara Lind:', '\nWith', 'out the scaffolding!'),
+    note('B3', 0, 'Ask Mara Lind: with VAT?'),
+    note('B1', 1, 'Your program is old. Comment: Oil?'),
+    note('B1', 2, 'Its thread is lost'),
+  ]
+  const workbook = commentedWorkbook(
+    `<x:comments xmlns:x="x"><x:authors>${authors.join('')}</x:authors><x:commentList>${notes.join('')}</x:commentList></x:comments>`,
+    `<ThreadedComments>${thread('T1', 'P1', 'Oil?')}${thread('T2', 'P2', 'Water &amp; soap')}</ThreadedComments>`,
+    '<personList><person displayName="Ben Okafor" id="{P1}"/></personList>',
+  )
+  expect(await written(workbook)).toMatchObject({
+    text: '[sheet Offer]\n | Paint\n | Total\n\n[sheet Old]\n | Old total',
+    comments: [
+      'Mara Lind on Offer!B2 in " | Total": Without the scaffolding!',
+      'Mara Lind on Offer!B3: Ask Mara Lind: with VAT?',
+      'Somebody on Offer!B1 in " | Paint": Its thread is lost',
+      'Ben Okafor on Offer!B1 in " | Paint": Oil?',
+      'Somebody on Offer!B1 in " | Paint": Water & soap',
+    ].join('\n'),
+  })
+})
+
+it.each([
+  ['damaged', '<comments><authors>', ''],
+  ['empty', '<comments/>', ''],
+])(
+  'reads the cells of a workbook with %s comments, and says that these could not be read',
+  async (_, comments, threads) => {
+    expect(await written(commentedWorkbook(comments, threads, ''))).toMatchObject({
+      text: expect.stringContaining('Paint'),
+      comments: 'The comments on this workbook could not be read.',
+    })
+  },
+)
+
 it('reads the formats that a workbook defines under ids of Excel', async () => {
   const main = `xmlns="${SCHEMAS}/spreadsheetml/2006/main"`
   const relations = `${SCHEMAS}/officeDocument/2006/relationships`

@@ -1,5 +1,5 @@
 import type { FileHandle } from 'node:fs/promises'
-import { cutCharsSafe } from '../../shared/util/cut-text.ts'
+import { cutCharsSafe, cutWithNote } from '../../shared/util/cut-text.ts'
 import { inWorker } from './in-worker.ts'
 import { type PdfFault, readPdf } from './pdf/read-pdf.ts'
 import { isPicture, type Picture, shrunkPicture } from './picture.ts'
@@ -7,6 +7,7 @@ import { readWord } from './read-word.ts'
 import { decoderOf, encodingOf, HEAD_BYTES } from './text/encoding.ts'
 
 const WHOLE_MAX_BYTES = 50 * 1024 * 1024
+const COMMENTS_MAX_CHARS = 100_000
 
 export interface TextPart {
   kind: 'text'
@@ -21,7 +22,7 @@ export interface TextPart {
 }
 
 /** Why a file has no text. */
-export type DocumentFault = PdfFault | 'binary' | 'too large'
+export type DocumentFault = PdfFault | 'binary' | 'too large' | 'out of memory'
 
 /** Each goes on after the file's name. */
 export const FAULT_LINES: Readonly<Record<DocumentFault, string>> = {
@@ -30,6 +31,8 @@ export const FAULT_LINES: Readonly<Record<DocumentFault, string>> = {
   pictures: 'the PDF holds only pictures of its pages: open it and look',
   binary: 'it is not a text file',
   'too large': 'the file is too large to read',
+  'out of memory':
+    'reading all of it takes gigabytes of memory, with Python too, so read only its first rows and columns',
 }
 
 export type DocumentContent =
@@ -48,7 +51,7 @@ export const isPdf = (head: Buffer): boolean => head.subarray(0, 1024).includes(
 /** Word and Excel keep the parts of a file in a ZIP archive, below a folder of this name. Each name follows 30 bytes. */
 const OFFICE_PART = /^(?=PK).*?PK.{28}(word|xl)\//s
 
-const readWorkbook = async (bytes: Buffer) => ({ text: await inWorker('workbook', bytes), comments: '' })
+const readWorkbook = (bytes: Buffer) => inWorker('workbook', bytes)
 
 function officeReader(head: Buffer) {
   const [, folder] = OFFICE_PART.exec(head.toString('latin1')) ?? []
@@ -104,10 +107,13 @@ export async function readDocument(file: FileHandle, range: ReadRange): Promise<
     if (size > WHOLE_MAX_BYTES) return { kind: 'none', fault: 'too large' }
     const bytes = await bytesAt(file, size)
     if (readOffice) {
-      const office = await readOffice(bytes).catch(() => null)
-      if (!office) return { kind: 'none', fault: 'binary' }
+      const office = await readOffice(bytes).catch((error) =>
+        error?.code === 'ERR_WORKER_OUT_OF_MEMORY' ? 'out of memory' : 'binary',
+      )
+      if (typeof office === 'string') return { kind: 'none', fault: office }
       const part = await textFrom([office.text], range)
-      return part.first === 1 && office.comments ? { ...part, comments: office.comments } : part
+      const comments = part.first === 1 && cutWithNote(office.comments.join('\n'), COMMENTS_MAX_CHARS)
+      return comments ? { ...part, comments } : part
     }
     if (!isPdf(head)) {
       const picture = await shrunkPicture(bytes)

@@ -1,4 +1,5 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { readCellComments, type Sheet } from './cell-comments.ts'
 
 const STYLES = 'xl/styles.xml'
 const DAY_SECONDS = 86_400
@@ -46,14 +47,23 @@ function withHighFormatIds(bytes: Uint8Array): Uint8Array {
   return zipSync({ ...parts, [STYLES]: strToU8(changed) }, { level: 0 })
 }
 
-/** The cells of a workbook, with a line before each sheet. A sheet that is a chart has no data. */
-export async function readWorkbook(bytes: Uint8Array): Promise<string> {
+function commentsOn(bytes: Uint8Array, sheets: readonly Sheet[]): string[] {
+  try {
+    return readCellComments(bytes, sheets)
+  } catch {
+    // The cells can be read without them.
+    return ['The comments on this workbook could not be read.']
+  }
+}
+
+/** The cells of a workbook, with a line before each sheet, and the comments on them. */
+export async function readWorkbook(bytes: Uint8Array): Promise<{ text: string; comments: string[] }> {
   const { default: readSheets } = await import('read-excel-file/universal')
-  const sheets = await readSheets(withHighFormatIds(bytes))
-  return sheets
-    .map(({ sheet, data = [] }) => {
-      const rows = data.map((row) => row.slice(0, row.findLastIndex((cell) => cell !== null) + 1))
-      return [`[sheet ${sheet}]`, ...rows.map((row) => row.map(cellText).join(' | '))].join('\n')
-    })
-    .join('\n\n')
+  // A sheet that is a chart has no data.
+  const sheets = (await readSheets(withHighFormatIds(bytes))).map(({ sheet, data = [] }) => {
+    const rows = data.map((row) => row.slice(0, row.findLastIndex((cell) => cell !== null) + 1))
+    return { name: sheet, rows: rows.map((row) => row.map(cellText).join(' | ')) }
+  })
+  const text = sheets.map(({ name, rows }) => [`[sheet ${name}]`, ...rows].join('\n')).join('\n\n')
+  return { text, comments: commentsOn(bytes, sheets) }
 }

@@ -81,7 +81,9 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
       return { name, path, size, kind: 'image', content, textBytes: 0 }
     }
     if (document.kind === 'text' && room > 0) {
-      const text = commentsAbove(document.comments, room / 2) + document.text
+      // Short comments are filled up with blanks, so that their room is counted whole.
+      const commentsRoom = withinBytes((document.comments ?? '').padEnd(room / 2), room / 2).length
+      const text = commentsAbove(document.comments, commentsRoom) + document.text
       const shown = withinBytes(text, room)
       const isCut = document.next !== undefined || shown.length < text.length
       const content = isCut ? `${shown}\n${CUT_NOTE}` : shown

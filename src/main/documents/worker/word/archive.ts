@@ -1,3 +1,4 @@
+import { posix } from 'node:path'
 import { unzipSync } from 'fflate'
 import { attribute, byId, elementsOf, isFull, parseXml, type XmlElement } from './xml.ts'
 
@@ -8,15 +9,15 @@ const ROOM = { characters: 250_000, elements: 500_000 }
 /** The path of a part that another one names. */
 function targetOf(relation: XmlElement | undefined, from: string): string | undefined {
   const target = attribute(relation, 'Target')
-  return target?.startsWith('/') ? target.slice(1) : target && from.replace(/[^/]*$/, () => target)
+  return target && posix.resolve('/', posix.dirname(from), target).slice(1)
 }
 
 const relatedTo = (relations: XmlElement | undefined, type: string) =>
   elementsOf(relations).find((relation) => attribute(relation, 'Type')?.endsWith(`/${type}`))
 
 /**
- * Opens a Word document, of which a small file can hold gigabytes. So parts that no longer fit are left out, and what is
- * kept of the others ends where their room does. Throws without a main part.
+ * Opens a Word document or a workbook, of which a small file can hold gigabytes. So parts that no longer fit are left
+ * out, and what is kept of the others ends where their room does. Throws without a main part.
  */
 export function openArchive(bytes: Uint8Array) {
   const mainRoom = { ...ROOM }
@@ -55,6 +56,8 @@ export function openArchive(bytes: Uint8Array) {
     partAt,
     sidePartAt,
     relationsOf,
+    /** The path of the part to which another one has a relation of this type. */
+    pathFrom: (path: string, type: string) => targetOf(relatedTo(relationsOf(path), type), path),
     /** The path of the part that holds the styles, the footnotes and so on. */
     pathOf: (type: string) => targetOf(relatedTo(relations, type), mainPath) ?? `word/${type}.xml`,
     /** The path of the part to which the main one refers by this id. */

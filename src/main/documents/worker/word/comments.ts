@@ -1,13 +1,13 @@
 import { attribute, byId, elementsOf, type XmlElement } from './xml.ts'
 
-const LONG_QUOTE = /^(.{200}).+/su
+export const LONG_QUOTE = /^(.{200}).+/su
 /** A comment can be about the whole text. */
 const QUOTED_MAX_CHARS = 1000
 const CHANGES = ['ins', 'del', 'moveFrom', 'moveTo']
 /** What parts words, as the end of a paragraph does. */
 const GAPS = ['p', 'tab', 'ptab', 'br', 'cr']
 
-const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+export const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 const authorOf = (element: XmlElement) => attribute(element, 'author')?.trim() || 'Somebody'
 
 /** Reads the words of parts as if all suggested changes were accepted, and who has suggested them. */

@@ -56,7 +56,9 @@ async function contentOf({ home }: Workspace, { path, real }: Place, first: numb
     // Banks export text under the names of Office files, so only the content tells.
     const isLocked = content.fault === 'locked'
     const guidance = isLocked ? null : officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
-    throw new Refusal('not_text', guidance ?? `${home.tilde(path)}: ${FAULT_LINES[content.fault]}`)
+    const why = `${home.tilde(path)}: ${FAULT_LINES[content.fault]}`
+    const isTooMuch = content.fault === 'out of memory'
+    throw new Refusal('not_text', isTooMuch && guidance ? `${why}. ${guidance}` : (guidance ?? why))
   } finally {
     await file.close()
   }
