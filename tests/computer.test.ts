@@ -901,17 +901,17 @@ it('keeps what the user ruled out over several steps, and presses what does no h
   expect(await pressed()).toBe('Choose date;Confirm date;')
 })
 
-it('sends to Mara without a question after "Don’t ask again", and still asks about Tomas', async () => {
+it('sends to Mara without a question after "Don’t ask again", and still asks about Tomas and a begun message', async () => {
   const { keys, openPage, tabTo } = panelKeys(jarn)
   const press = async (name: string) => {
     await tabTo(name)
     await keys('enter')
   }
-  const send = async (commit: object) => {
+  const send = async (commit: object, place = 'cmd+a') => {
     const word = newWord()
     const said = `Send ${word} in Chat`
     const input = JSON.stringify({
-      do: [{ focus: { role: 'textfield' } }, { key: 'cmd+a' }, { type: word }, commit],
+      do: [{ focus: { role: 'textfield' } }, { key: place }, { type: word }, commit],
     })
     jarn.model.queue(planOf({ target: 'Chat', text: said, effect: 'send', input }))
     await jarn.ask(said)
@@ -943,6 +943,11 @@ it('sends to Mara without a question after "Don’t ask again", and still asks a
     expect((await firstStepOf(said)).state).toMatch(/verified/)
     expect(await timesSent(word)).toBe(1)
   }
+  await jarn.fill('Message', '.chat', 'I am late')
+  const begun = await send({ key: 'return' }, 'cmd+right')
+  await soon(jarn.island).toContain(`? "I am late${begun.word}" The box already held "I am late"`)
+  await answerCard(false)
+  expect((await firstStepOf(begun.said)).state).toBe('declined')
   await openConversation('Tomas Reyes')
   const other = await send({ key: 'return' })
   await soon(jarn.island, 9000).toContain(`Should I send this to Tomas Reyes? "${other.word}"`)
@@ -1058,25 +1063,30 @@ it('writes the example "packing list" into a new note after an ask that left a n
   expect(await noteCount()).toBe(count + 1)
 })
 
-it('sends only the second message after a no to the first, and deletes nothing that the user typed', async () => {
+it('sends only the second message after a no to the first, and names what the user had begun to write', async () => {
   await show('Chat')
-  const box = `document.querySelector('.chat form input').value`
   const send = async (word: string, asked: string, yes: boolean) => {
     const said = `send ${word} in Chat`
     await jarn.ask(said)
     await soon(jarn.island).toContain(`? "${asked}"`)
     await answerCard(yes)
-    await firstStepOf(said)
+    return (await firstStepOf(said)).out
   }
-  await jarn.fill('Message', '.chat', 'x')
-  await jarn.person.call('pressKeys', { keys: 'backspace' })
-  const [first, second, third] = [newWord(), newWord(), newWord()]
+  const emptyBox = async () => {
+    await jarn.fill('Message', '.chat', 'x')
+    await jarn.person.call('pressKeys', { keys: 'backspace' })
+  }
+  await emptyBox()
+  const [first, second, third, fourth] = [newWord(), newWord(), newWord(), newWord()]
   await send(first, first, false)
   await send(second, second, true)
   expect([await timesSent(first), await timesSent(second)]).toEqual([0, 1])
-  await jarn.fill('Message', '.chat', 'Dear Mara, ')
-  await send(third, `Dear Mara, ${third}`, false)
-  expect(await onScreen(box)).toBe(`Dear Mara, ${third}`)
+  await jarn.fill('Message', '.chat', 'I am late')
+  const asked = await send(third, `I am late${third}`, false)
+  expect(asked).toMatch(/" The box already held "I am late"$/)
+  expect(await onScreen(`document.querySelector('.chat form input').value`)).toBe(`I am late${third}`)
+  await emptyBox()
+  expect(await send(fourth, fourth, false)).toMatch(new RegExp(`\\? "${fourth}"$`))
 })
 
 it("explains the screen with the app in front and the beginning of its text, not with its buttons' names", async () => {

@@ -64,6 +64,38 @@ it.each([
   expect(`${decided?.decision} ${decided?.effect}`).toBe(expected)
 })
 
+const SENDS_ALWAYS = [{ id: 'g', classId: 'c', effect: 'send', maxRung: 3, grantedAt: '' }]
+
+it.each<[string, string[], string, string?]>([
+  ['I am late', ['good morning'], 'I am lategood morning', 'I am late'],
+  ['Dear Mara,\n', ['I am', ' late'], 'Dear Mara, I am late', 'Dear Mara,'],
+  ['\n', ['good morning'], 'good morning'],
+  ['\u200b', ['good morning'], '\u200bgood morning'],
+  ['', ['good', ' morning'], 'good morning'],
+  ['see you at 6', ['see you at 6 pm'], 'see you at 6 pm'],
+  ['\n-- \nRobin Berg', ['Dear Mara'], 'Dear Mara -- Robin Berg'],
+])('with %j in the box, typing %j asks about %j and names %j', async (before, typed, sent, begun) => {
+  const asked = `Should I send this? "${sent}"`
+  for (const standing of [[], SENDS_ALWAYS]) {
+    const { gate } = openGate({}, { standingApprovals: () => standing })
+    for (const [at, text] of typed.entries()) {
+      const value = at === 0 ? before : sent.slice(0, sent.indexOf(text))
+      await gate.judge({ act: 'type', control: { ...control, value }, content: { text } })
+    }
+    const decided = await gate.judge({ act: 'key', key: 'return', about: async () => ({ text: sent }) })
+    if (begun) expect(decided?.question).toBe(`${asked} The box already held "${begun}"`)
+    else expect(decided?.question).toBe(standing.length > 0 ? undefined : asked)
+  }
+})
+
+it('names a begun message before it types a text together with its Return', async () => {
+  const { gate } = openGate({}, { standingApprovals: () => SENDS_ALWAYS })
+  const field = { control: { ...control, value: 'I am late' }, about: async () => ({ text: 'I am late' }) }
+  await gate.judge({ act: 'type', content: { text: 'good morning' }, ...field })
+  const decided = await gate.judge({ act: 'key', key: 'return', adds: 'good morning', ...field })
+  expect(decided?.question).toMatch(/The box already held "I am late"$/)
+})
+
 it.each([
   ['Weekly. Meeting ID: 892 3456 7890 Passcode: 482913', 'allow'],
   ['Customer ID: 123456789 Password: Sommer2026', 'deny'],

@@ -4,16 +4,18 @@ import type { OrderedEffect } from '../../../shared/loop/plan/vocabulary.ts'
 import type { StandingGrant } from '../../../shared/loop/standing-grant.ts'
 import { type OneShotApproval, orderedApprovals } from '../../../shared/safety/approvals.ts'
 import { searches } from '../../../shared/safety/press/press-effect.ts'
+import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { Outflow } from '../outflow/outflow.ts'
 import { actRequest, type LoopGateAct, type LoopGateInput, type StepFacts } from './act-request.ts'
+import { createBegunTexts } from './begun-texts.ts'
 import type { Commit, EffectLedger } from './effect-ledger.ts'
 import { recipientOf } from './facts/destination.ts'
 import { confirmsPart, mayEndForm, turnsPage } from './facts/form-buttons.ts'
 import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
-import { confirmQuestionOf, removedItem } from './rules/confirm-question.ts'
+import { confirmQuestionOf, removedItem, withSentText } from './rules/confirm-question.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
 import { decide } from './rules/decide.ts'
 import {
@@ -32,6 +34,8 @@ const VERDICT_WAIT_MS = 3000
 /** After a longer wait for the verdict and the conversation, the caller's checks of the screen are out of date. */
 const RECHECK_AFTER_MS = 100
 
+/** A card has no room for more behind a long message. */
+const BEGUN_SHOWN_MAX = 40
 /** The card of a step with such an effect shows the text that would be sent. */
 const SHOWS_TEXT: readonly (GateEffect | undefined)[] = ['send', 'publish']
 /** What stands there was copied in one of the user's apps. */
@@ -78,11 +82,12 @@ function describeControl({ act, key, control = {}, host, plan_effect }: GateRequ
   }
 }
 
-/** Adds the question for the user, and the message that it shows. */
+/** Adds the question for the user, and the message that it shows. `begun` is the part that the step hasn't typed. */
 async function withQuestion(
   decided: GateDecision,
   request: GateRequest,
   { act, hold, prompt, adds = '', typed = '', about: read }: LoopGateInput,
+  begun?: string,
 ): Promise<GateDecision> {
   const { effect, question, why } = decided
   const { recipient, text, ...about } = (await read?.()) ?? {}
@@ -92,18 +97,22 @@ async function withQuestion(
   const { control, host, destination } = request
   // A commit that the plan did not declare counts as a publication, but a message to somebody is sent.
   const isMessage = effect === 'publish' && !!recipient
+  const asked = confirmQuestionOf(isMessage ? { ...decided, effect: 'send' } : decided, {
+    app: host?.app,
+    ...about,
+    prompt: prompt && request.prompt,
+    label: act === 'click' || prompt ? control?.label : hold?.label,
+    destination: recipient || recipientOf(destination) || host?.url_host,
+    site: destination?.from === 'read' ? host?.url_host : undefined,
+    text: sent,
+  })
+  // Behind a colon, the voice would take the quotation for a command and leave it out.
   return {
     ...decided,
     message,
-    question: confirmQuestionOf(isMessage ? { ...decided, effect: 'send' } : decided, {
-      app: host?.app,
-      ...about,
-      prompt: prompt && request.prompt,
-      label: act === 'click' || prompt ? control?.label : hold?.label,
-      destination: recipient || recipientOf(destination) || host?.url_host,
-      site: destination?.from === 'read' ? host?.url_host : undefined,
-      text: sent,
-    }),
+    question: begun
+      ? withSentText(`${asked} The box already held`, ellipsize(begun, BEGUN_SHOWN_MAX))
+      : asked,
   }
 }
 
@@ -160,7 +169,9 @@ export function createLoopGate(deps: LoopGateDeps) {
     const isPart = completesPart(act, commit.label)
     Object.assign(act, { ...spent, unsent: row, filled: isPart ? act.filled : mayStillOrder })
     act.commits++
-    if (!hasNextPage && !isPart) unsentTexts.sent()
+    if (hasNextPage || isPart) return
+    unsentTexts.sent()
+    act.begun.sent()
   }
 
   /** Stands beside the rules of `decide`, which do not know what the ask has read. */
@@ -256,7 +267,9 @@ export function createLoopGate(deps: LoopGateDeps) {
     // By their yes the user has named the site themselves.
     if (form && formYesCoversTyping(act.approved_form, act, input, request))
       request.destination = { ...destination, from: 'user' }
-    const ruled = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    const begun = reachesOthers ? await act.begun.partOf(input) : undefined
+    // What the user has begun to write was not meant by "Don't ask again".
+    const ruled = decide(request, { standingApprovals: begun ? [] : deps.standingApprovals(), ask_judge })
     const asksForForm = form && ruled.why === 'irreversible_change'
     const judged = asksForForm
       ? { ...ruled, question: formQuestion(act, form), message: { recipient: form.site, text: form.text } }
@@ -269,7 +282,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     const typed = [input.chosen, input.typed || unsent].filter(Boolean).join(', ')
     const shown = input.opens_draft ? { ...input, typed } : input
     const needsWords = input.asked || judged.decision === 'confirm' || judged.why === 'wrong_destination'
-    if (input.preview) return needsWords ? withQuestion(judged, request, shown) : judged
+    if (input.preview) return needsWords ? withQuestion(judged, request, shown, begun) : judged
     const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)
     log({ t: 'gate', ask_id: act.ask_id, at: now(), step: act.step_id, gate })
 
@@ -281,6 +294,7 @@ export function createLoopGate(deps: LoopGateDeps) {
       if (input.pasted === undefined && request.control?.in_field !== 'search') {
         Object.assign(act, { filled: true, typed_hash: content?.hash })
         unsentTexts.typed(act.ask_id, input)
+        act.begun.typed(input)
       }
       act.pending = undefined
     } else if (decided.decision === 'confirm') {
@@ -290,7 +304,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     } else if (isSearch(input, request)) {
       unsentTexts.searched(input)
     }
-    return decided.decision === 'confirm' ? withQuestion(decided, request, shown) : decided
+    return decided.decision === 'confirm' ? withQuestion(decided, request, shown, begun) : decided
   }
 
   return {
@@ -301,7 +315,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     begin({ ordered, ...facts }: StepFacts & { ordered?: OrderedEffect }): void {
       const { stop_before, destination } = facts
       const approved = stop_before ? [] : orderedApprovals(ordered, destination?.from)
-      open = { ...facts, approved, commits: 0, filled: false, fills: 0 }
+      open = { ...facts, approved, commits: 0, filled: false, fills: 0, begun: createBegunTexts() }
     },
 
     /** A step that was replaced meanwhile does not close its successor. */

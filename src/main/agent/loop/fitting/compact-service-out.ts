@@ -4,8 +4,10 @@ import { asObject, type JsonObject, parseJson } from '../../../../shared/util/js
 const FIELD_MAX = 200
 const NAMES_MAX = 5
 const FENCED_BODY_MIN = 200
+const ID_KEYS = ['id', 'identifier', 'key', 'number']
 const CORE_KEYS = [
-  'id identifier key number title name subject summary state status priority assignee from start end date due location',
+  ...ID_KEYS,
+  'title name subject summary state status priority assignee from start end date due location',
   // Messages, mails, tasks and contacts say nothing without these.
   'text snippet user at received to group dueDateTime names phoneNumbers emailAddresses',
   // An appointment that the user has declined, or that is marked as free, takes no time.
@@ -14,7 +16,17 @@ const CORE_KEYS = [
 const KEEP_KEYS = [...CORE_KEYS, 'url', 'updatedAt', 'labels']
 const DROP_KEYS = /^(?:__typename|node_id|etag|cursor)$|avatar|icon|thumbnail/i
 /** Calendars put the time of an event into "dateTime" or "date", and may have only the address of a guest. */
-const NAMING_KEYS = ['name', 'displayName', 'label', 'title', 'value', 'dateTime', 'date', 'email']
+const NAMING_KEYS = [
+  'name',
+  'displayName',
+  'label',
+  'title',
+  'value',
+  'dateTime',
+  'date',
+  'email',
+  'plain_text',
+]
 
 type Scalar = string | number | boolean | undefined
 
@@ -34,6 +46,9 @@ function scalarOf(value: unknown): Scalar {
   if (typeof value === 'number' || typeof value === 'boolean') return value
   if (typeof value === 'string') return ellipsize(value, FIELD_MAX)
   if (Array.isArray(value)) {
+    // A text that is partly bold or a link comes in parts.
+    const parts = value.flatMap((each) => asObject(each)?.plain_text ?? [])
+    if (parts.length > 0) return scalarOf(parts.join(''))
     const names = value.map(scalarOf).filter(isShown)
     const shown = names.length > NAMES_MAX ? [...names.slice(0, NAMES_MAX), '…'] : names
     return ellipsize(shown.join(', '), FIELD_MAX) || undefined
@@ -46,7 +61,25 @@ function scalarOf(value: unknown): Scalar {
   const name = NAMING_KEYS.map((key) => fields[key]).find((each) =>
     ['string', 'number'].includes(typeof each),
   )
-  return scalarOf(name ?? (Array.isArray(fields.nodes) ? fields.nodes : undefined))
+  if (name !== undefined) return scalarOf(name)
+  const { type, start, end, nodes } = fields
+  if (typeof start === 'string') return scalarOf(typeof end === 'string' ? `${start} – ${end}` : start)
+  // As in { type: 'number', number: 5 }.
+  const typed = typeof type === 'string' && Object.hasOwn(fields, type) ? fields[type] : undefined
+  return scalarOf(typed ?? (Array.isArray(nodes) ? nodes : undefined))
+}
+
+const saysMoreThanIds = (fields: JsonObject) =>
+  CORE_KEYS.some((key) => key in fields && !ID_KEYS.includes(key))
+
+/** Some services keep the data of a record apart from its id. */
+function withLiftedData(item: unknown): unknown {
+  const entry = asObject(item)
+  if (!entry || saysMoreThanIds(entry)) return item
+  return ['fields', 'properties'].reduce((lifted, key) => {
+    const { [key]: data, ...own } = lifted
+    return asObject(data) ? { ...asObject(data), ...own } : lifted
+  }, entry)
 }
 
 function slimItem(item: unknown, keys?: readonly string[]): unknown {
@@ -54,17 +87,13 @@ function slimItem(item: unknown, keys?: readonly string[]): unknown {
   if (Array.isArray(item)) return item.map((cell) => scalarOf(cell) ?? '')
   const fields = asObject(item)
   if (!fields) return scalarOf(item)
-  // The rows of a spreadsheet may have none of the known names.
-  const known = keys?.some((key) => key in fields) ? keys : [...KEEP_KEYS, ...Object.keys(fields)]
+  // The rows of a table may have none of the known names, or only an id.
+  const known = keys && saysMoreThanIds(fields) ? keys : [...KEEP_KEYS, ...Object.keys(fields)]
   const kept = known.filter((key) => !DROP_KEYS.test(key))
   return Object.fromEntries(
     kept.map((key) => [key, scalarOf(fields[key])] as const).filter(([, value]) => isShown(value)),
   )
 }
-
-/** The names of all fields that the entries have. */
-const fieldsOf = (items: readonly unknown[]) =>
-  new Set(items.flatMap((item) => Object.keys(asObject(item) ?? {})))
 
 function mainList(value: unknown): unknown[] {
   if (Array.isArray(value)) return value
@@ -110,10 +139,11 @@ function compactJson(text: string, limit: number): string | undefined {
   if (withTexts(FIELD_MAX).length <= limit)
     return withTexts(largestFitting(FIELD_MAX, limit, (max) => withTexts(max).length <= limit))
 
-  const list = mainList(value)
-  if (list.length === 0) return undefined
+  const found = mainList(value)
+  if (found.length === 0) return undefined
   // A short list inside a long item, such as the recipients of a mail, is not the result.
-  if (JSON.stringify(list).length < textLength(value)) return undefined
+  if (JSON.stringify(found).length < textLength(value)) return undefined
+  const list = found.map(withLiftedData)
   // The text may have been shortened here before.
   const { total_in_result, shown: _shown, not_shown: _notShown, fields_left_out, ...extras } = extrasOf(value)
   const total = typeof total_in_result === 'number' ? total_in_result : list.length
@@ -129,11 +159,17 @@ function compactJson(text: string, limit: number): string | undefined {
       items: entries,
     })
 
-  const fields = fieldsOf(list.map((item) => slimItem(item)))
+  const namesIn = (item: unknown) => Object.keys(asObject(item) ?? {})
+  const names = list.map((item) => namesIn(slimItem(item)))
   for (const keys of [undefined, KEEP_KEYS, CORE_KEYS]) {
     items = list.map((item) => slimItem(item, keys))
-    const kept = fieldsOf(items)
-    const missing = [...fields].filter((name) => !kept.has(name))
+    // An entry with other fields may keep what this one loses.
+    const missing = new Set(
+      names.flatMap((all, at) => {
+        const kept = namesIn(items[at])
+        return all.filter((name) => !kept.includes(name))
+      }),
+    )
     leftOut = ellipsize([fields_left_out, ...missing].filter(Boolean).join(', '), FIELD_MAX)
     const whole = render(items)
     if (whole.length <= limit) return whole

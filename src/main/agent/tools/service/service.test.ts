@@ -121,6 +121,45 @@ it('names the fields that the entries of a long list have lost, and keeps those 
   expect([items[1], not_shown]).toEqual([expenses[1], 300 - items.length])
 })
 
+it.each<[string, object, object]>([
+  [
+    'rows of a table',
+    { fields: { Name: 'Ada', Paid: 12, Notes: 'n'.repeat(190), More: 'm'.repeat(190), id: 'own' } },
+    { Name: 'Ada', Paid: 12, Notes: 'n'.repeat(190), More: 'm'.repeat(190) },
+  ],
+  [
+    'issues',
+    { key: 'ENG-1', fields: { summary: 'Leak', status: { name: 'Open' }, custom: 'c'.repeat(400) } },
+    { key: 'ENG-1', summary: 'Leak', status: 'Open' },
+  ],
+  [
+    'pages with wrapped values',
+    {
+      properties: {
+        Name: { type: 'title', title: [{ plain_text: 'Leave of ' }, { plain_text: 'Ada' }] },
+        Days: { type: 'number', number: 10 },
+        When: { type: 'date', date: { start: '2027-07-01', end: '2027-07-14' } },
+        Back: { type: 'date', date: { start: '2027-07-15', end: null } },
+        Note: { type: 'rich_text', rich_text: [{ plain_text: 'n'.repeat(300) }] },
+      },
+    },
+    {
+      ...{ Name: 'Leave of Ada', Days: 10, When: '2027-07-01 – 2027-07-14', Back: '2027-07-15' },
+      Note: `${'n'.repeat(199)}…`,
+    },
+  ],
+  [
+    'sales, whose customers and products have names of their own',
+    { customer: { name: 'Ada' }, product: { name: 'Bed' }, note: 'n'.repeat(400) },
+    { customer: 'Ada', product: 'Bed', note: `${'n'.repeat(199)}…` },
+  ],
+])('shows more than the ids of %s', (_name, entry, shown) => {
+  const records = Array.from({ length: 150 }, (_, id) => ({ id, ...entry }))
+  const { items, not_shown } = JSON.parse(compactServiceOut(JSON.stringify({ records }), 20_000))
+  expect(items[1]).toEqual({ id: 1, ...shown })
+  expect(items.length + (not_shown ?? 0)).toBe(150)
+})
+
 it('shortens the longest list although another one has more text', () => {
   const reply = JSON.stringify({
     issues: Array.from({ length: 20 }, (_, id) => ({ id, title: 'Leak' })),
