@@ -610,7 +610,7 @@ it('presses, fills in and replaces what the user sees, and neither cancels nor p
   expect(await pressed()).toBe('first')
 })
 
-it('writes over no letter, message or new word of the user before the plan says so', async () => {
+it('writes over no letter, message or new word of the user before the plan says so, and adds at their caret', async () => {
   const person = { kind: 'person', id: 'person:Mara', display: 'Mara', account: '', from: 'user' } as const
   const requestAfter = (kind: string, said: string) =>
     soon.passes(() => {

@@ -28,7 +28,7 @@ const keysAction = z.object({
   focus: element
     .optional()
     .describe(
-      'where the field may already hold a text, say what becomes of it before you type: "cmd+a" replaces it, such as a town, and "cmd+down" adds at its end, such as to a message that the user has begun (begin that text with a blank or a line break). To complete the sentence at the user\'s caret, leave out `focus`, and begin the text with a blank',
+      'where the field may already hold a text, say what becomes of it before you type: "cmd+a" replaces it, such as a town, and "cmd+down" adds at its end, such as to a message that the user has begun (begin that text with a blank or a line break). To complete the sentence at the user\'s caret, leave out `focus`, and begin the text with a blank; if the user has selected it, press "right" first, or it is replaced',
     ),
   press: element.optional(),
   wait: z.number().optional().describe('milliseconds'),
