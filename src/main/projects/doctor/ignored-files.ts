@@ -10,7 +10,7 @@ const HASH_TIMEOUT_MS = 60_000
 
 async function keptFolder(git: DoctorGit, root: string): Promise<string> {
   const folder = join((await git.run(root, ['rev-parse', '--absolute-git-dir'])).trimEnd(), 'jarn-kept')
-  // A downloaded repository can bring one to another folder of the user.
+  // A downloaded repository can have a link here that leads to another folder of the user.
   if ((await lstat(folder).catch(() => null))?.isSymbolicLink()) await rm(folder)
   return folder
 }

@@ -73,6 +73,7 @@ it.each<[name: string, file: string, ReturnType<typeof versionsOf>, merged?: str
   ],
   ['no line that the other side added at the same place', 'a.txt', versionsOf('a\n', 'a\nb\n', 'a\nc\n')],
   ['no line break that the user lacks', 'VERSION', versionsOf('1', '3', '2')],
+  ['no line break of Windows that the user lacks', 'a.ini', versionsOf('a\r\n1', 'a\r\n3', 'a\r\n2')],
   [
     'the lines of a template that was no YAML before',
     'web.yaml',

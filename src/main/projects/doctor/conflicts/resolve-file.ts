@@ -74,10 +74,10 @@ export async function resolveFile(
     return decision.lines
   })
   const end = segments.at(-1)
+  const endsInConflict = Array.isArray(end) && !end.join('\n')
+  let text = lines.join('\n')
   // Git ends a conflict with a line break, also where the file has none.
-  if (wanted && Array.isArray(end) && !end.join('\n') && !conflict.versions[wanted].endsWith('\n'))
-    lines.pop()
-  const text = lines.join('\n')
+  if (wanted && endsInConflict && !conflict.versions[wanted].endsWith('\n')) text = text.replace(/\r?\n$/, '')
   // The other side may have moved a key, which is then there twice. JSON is YAML, too.
   if (wanted && /\.(?:ya?ml|json)$/i.test(path) && !isYaml(text) && isYaml(conflict.versions[wanted]))
     return takeWhole(wanted)
