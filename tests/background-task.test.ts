@@ -30,8 +30,10 @@ writeFileSync('ran', '')
 /** Makes a git repository with these files and returns its folder. */
 function repository(name: string, files: Record<string, string>): string {
   const folder = join(jarn.home, 'code', name)
-  mkdirSync(folder, { recursive: true })
-  for (const [path, text] of Object.entries(files)) writeFileSync(join(folder, path), text)
+  for (const [path, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, path)), { recursive: true })
+    writeFileSync(join(folder, path), text)
+  }
   const git = (...args: string[]) => execFileSync('git', args, { cwd: folder })
   git('init', '-q')
   git('add', '.')
@@ -225,7 +227,11 @@ it('means the work whose page is open, and has its worker join both versions of 
   const greet = (text: string) =>
     Array.from({ length: 200 }, (_, at) => `${text} to guest ${at + 1}\n`).join('')
   const [hello, two, three] = [greet('hello'), greet('two'), greet('three')]
-  const greetingIn = (name: string) => join(repository(name, { [`${name}.txt`]: hello }), `${name}.txt`)
+  /** The project is a folder of the repository. */
+  const greetingIn = (name: string) => {
+    const path = `${name}/${name}.txt`
+    return join(repository(`${name}-party`, { [path]: hello }), path)
+  }
   const [spring, autumn] = [greetingIn('spring'), greetingIn('autumn')]
   const files = () => [spring, autumn].map((file) => readFileSync(file, 'utf8'))
   const write = (file: string, content: string) =>
@@ -263,12 +269,12 @@ it('means the work whose page is open, and has its worker join both versions of 
   await say('Apply it', 'apply')
   await untilShown(goals[0], 'Nothing was applied, because you changed the same lines')
   const joined = three.replace('three to guest 100\n', 'three to Mara\n')
-  const show = { command: 'git', args: ['show', 'refs/jarn/task:spring.txt'] }
+  const show = { command: 'git', args: ['show', 'refs/jarn/task:./spring.txt'] }
   jarn.model.queue({ kind: 'worker', calls: [{ name: 'run_command', input: show }] })
   write(spring, joined)
   await say('Keep both', 'add')
   await soon(told).toMatch(
-    /git show ..refs\/jarn\/task:PATH.*The user's version:\\+nhello.*Your version:\\+nthree.*Keep both/,
+    /git show ..refs\/jarn\/task:\.\/PATH.*\\nspring\.txt\\+nThe user's version:\\+nhello.*Your version:\\+nthree.*Keep both/,
   )
   await soon(() => statusOf(goals[0])).toBe('completed')
   const copy = (await taskOf(goals[0]))!.workspacePath!
@@ -276,7 +282,7 @@ it('means the work whose page is open, and has its worker join both versions of 
   await say('Put it in now', 'apply')
   await soon(files).toEqual([joined, two])
   const changed = execFileSync('git', ['status', '--porcelain'], { cwd: dirname(spring), encoding: 'utf8' })
-  expect(changed).toBe(' M spring.txt\n')
+  expect(changed).toBe(' M spring/spring.txt\n')
 })
 
 it('runs one task at a time in a folder, and goes on after a crash once the user has checked the result', async () => {

@@ -4,7 +4,7 @@ import { TASK_VERSIONS_REF } from '../contract/project-copies.ts'
 
 const NOT_APPLIED =
   "Your changes are not in the user's project yet, because they have changed the same lines there meanwhile."
-const MERGED = `Your copy has the user's version of these files now, except where noted, with your changes in it. Where both of you changed a line, it has theirs: bring your change in again there, unless the user wants theirs alone. Long versions are cut off below: \`git show "${TASK_VERSIONS_REF}:PATH"\` prints the whole file as you had it. A file that is noted as only yours can't be applied under its name: save your version under another one, and take back what you did to the file itself.`
+const MERGED = `Your copy has the user's version of these files now, except where noted, with your changes in it. Where both of you changed a line, it has theirs: bring your change in again there, unless the user wants theirs alone. Long versions are cut off below: \`git show "${TASK_VERSIONS_REF}:./PATH"\` prints the whole file as you had it. A file that is noted as only yours can't be applied under its name: save your version under another one, and take back what you did to the file itself.`
 
 /** It holds text of the user's project, and none of their words. */
 export const isConflictNote = (text: string): boolean => text.startsWith(NOT_APPLIED)

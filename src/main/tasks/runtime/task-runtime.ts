@@ -1,5 +1,5 @@
 import { mkdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import type { SignInPrompt } from '../../../shared/speech/tasks/sign-in.ts'
 import type { BackgroundTask, ConflictFile, TaskResource } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
@@ -315,7 +315,11 @@ export class TaskRuntime {
       paths,
     )
     this.#workspace = { ...this.#workspace, base }
-    await this.message(conflictNote(clashing, taken))
+    const { sourceRoot, sourcePath } = this.#workspace
+    // The project may be a folder of a repository, from whose top these paths are.
+    const inProject = (path: string) => relative(sourcePath, join(sourceRoot, path)).split(sep).join('/')
+    const files = clashing.map((file) => ({ ...file, path: inProject(file.path) }))
+    await this.message(conflictNote(files, taken.map(inProject)))
   }
 
   hasChanges(): Promise<boolean> {

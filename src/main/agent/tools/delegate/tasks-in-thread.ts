@@ -15,6 +15,7 @@ function clauseOf(task: BackgroundTask): string {
   return question ? `${clause}: ${wrapUntrusted('question', question)}` : clause
 }
 
+/** The record of a crew's worker doesn't tell whether the crew has changed anything. */
 const hasChanges = (task: BackgroundTask): boolean =>
   task.crew ? isFinished(task) : ['unapplied', 'applied'].includes(taskStanding(task))
 

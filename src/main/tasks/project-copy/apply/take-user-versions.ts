@@ -24,8 +24,8 @@ async function indexEntries(git: RunGit, copy: string, scratch: string, files: V
 
 /**
  * Gives the copy the user's version of files that clash, merged with the task's changes. Where both have changed a line, the
- * user's stays. Returns these files, and the commit that now counts as what the task found. A file that is new or gone on one
- * side, or no text, stays a clash.
+ * user's stays. The worker is told only the beginning of a long version, so a git ref keeps the task's own. Returns the merged
+ * files, and the commit that now counts as what the task found. A file that is new or gone on one side, or no text, stays a clash.
  */
 export async function takeUserVersions(
   deps: FitDeps & { base: string },
@@ -56,7 +56,6 @@ export async function takeUserVersions(
       await git(copy, ['update-index', '-z', '--index-info'], { environment, input })
       return commitFound(git, copy, parents, index, message)
     }
-    // The worker is told only the beginning of a long version.
     const kept = (await git(copy, ['for-each-ref', '--format=%(objectname)', TASK_VERSIONS_REF])).trim()
     // After a crash, the copy may hold merged files, while the ref has the task's own.
     const own = [...merge.to].filter(
