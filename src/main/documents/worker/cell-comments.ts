@@ -14,7 +14,7 @@ interface Found {
   text: string
 }
 
-/** The parser throws for an empty text, so a part that is missing in spite of its relation counts as damaged. */
+/** Parsed when no relation names a part. The text of a part that one names but the archive lacks is empty, and throws. */
 const NO_PART = '<none/>'
 
 /** Returns the elements of a name, each with the text of the elements named `textIn` in it. */

@@ -81,9 +81,9 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
       return { name, path, size, kind: 'image', content, textBytes: 0 }
     }
     if (document.kind === 'text' && room > 0) {
-      // Short comments are filled up with blanks, so that their room is counted whole.
-      const commentsRoom = withinBytes((document.comments ?? '').padEnd(room / 2), room / 2).length
-      const text = commentsAbove(document.comments, commentsRoom) + document.text
+      const { comments = '' } = document
+      const fitting = withinBytes(comments, room / 2)
+      const text = commentsAbove(comments, fitting === comments ? room : fitting.length) + document.text
       const shown = withinBytes(text, room)
       const isCut = document.next !== undefined || shown.length < text.length
       const content = isCut ? `${shown}\n${CUT_NOTE}` : shown
