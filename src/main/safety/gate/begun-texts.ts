@@ -1,16 +1,16 @@
+import { comparableText } from '../../../shared/desktop/label-match.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import type { LoopGateInput } from './act-request.ts'
 
-/** Some empty editors hold an invisible character. */
-const VISIBLE = /[^\s\p{C}\ufffc]/u
+/** Editors change quotes, capitals and blanks, and some hold an invisible character while they are empty. */
+const comparable = (text: string) => comparableText(text).replace(/[\s\p{Cf}\ufffc]/gu, '')
 
 export type BegunTexts = ReturnType<typeof createBegunTexts>
 
 /** Remembers what the fields held before a step first typed into them. */
 export function createBegunTexts() {
-  /** By the fields' roles and names. */
-  const texts = new Map<string, string>()
-  let lastTyped = ''
+  /** By their roles and names. `typed` is all that the step has typed into the field. */
+  const fields = new Map<string, { begun: string; typed: string }>()
 
   return {
     typed({ control = {}, content }: Pick<LoopGateInput, 'control' | 'content'>): void {
@@ -18,21 +18,26 @@ export function createBegunTexts() {
       if (!content?.text.trim()) return
       const { role, label, value = '' } = control
       // A field without a name of its own is labelled with its text.
-      const field = `${role} ${label === value ? '' : label}`
-      if (!texts.has(field)) texts.set(field, VISIBLE.test(value) ? oneLine(value) : '')
-      lastTyped = oneLine(content.text)
+      const name = `${role} ${label === value ? '' : label}`
+      const { begun, typed } = fields.get(name) ?? { begun: value, typed: '' }
+      fields.set(name, { begun, typed: typed + content.text })
     },
 
-    sent: () => texts.clear(),
+    sent: () => fields.clear(),
 
-    /** The beginning of the message that the act would send, if it was there before. */
+    /** What a field held before, if the message that the act would send begins with it or with a part of it. */
     async partOf({ about, adds = '' }: Pick<LoopGateInput, 'about' | 'adds'>): Promise<string | undefined> {
-      const begun = [...texts.values()].filter(Boolean)
-      if (begun.length === 0) return undefined
-      const sent = oneLine(`${(await about?.())?.text ?? ''}${adds}`)
-      // The text that was typed last has taken the place of the old one. Editors change its quotes and capitals.
-      if (sent.length <= lastTyped.length) return undefined
-      return begun.find((text) => sent !== text && sent.startsWith(text))
+      const filled = [...fields.values()].filter(({ begun }) => comparable(begun))
+      if (filled.length === 0) return undefined
+      const sent = comparable(`${(await about?.())?.text ?? ''}${adds}`)
+      const found = filled.find(({ begun, typed }) => {
+        const [held, added] = [comparable(begun), comparable(typed)]
+        // The step may have typed in front of a signature or a quoted mail.
+        const start = sent.startsWith(held) ? held : sent.slice(0, sent.indexOf(added))
+        // Where all that is sent is what the step typed last, the old text was replaced.
+        return start !== '' && held.startsWith(start) && !added.endsWith(sent)
+      })
+      return found && oneLine(found.begun)
     },
   }
 }

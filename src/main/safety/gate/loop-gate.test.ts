@@ -72,8 +72,10 @@ it.each<[string, string[], string, string?]>([
   ['\n', ['good morning'], 'good morning'],
   ['\u200b', ['good morning'], '\u200bgood morning'],
   ['', ['good', ' morning'], 'good morning'],
-  ['see you at 6', ['see you at 6 pm'], 'see you at 6 pm'],
+  ['Hi', ['see you...'], 'Hisee you…', 'Hi'],
+  ['see you at 6', ['see you at 6 pm', ' or 7'], 'see you at 6 pm or 7'],
   ['\n-- \nRobin Berg', ['Dear Mara'], 'Dear Mara -- Robin Berg'],
+  ['I am late\n-- \nRobin Berg', ['sorry'], 'I am latesorry -- Robin Berg', 'I am late -- Robin Berg'],
 ])('with %j in the box, typing %j asks about %j and names %j', async (before, typed, sent, begun) => {
   const asked = `Should I send this? "${sent}"`
   for (const standing of [[], SENDS_ALWAYS]) {

@@ -82,7 +82,7 @@ function describeControl({ act, key, control = {}, host, plan_effect }: GateRequ
   }
 }
 
-/** Adds the question for the user, and the message that it shows. `begun` is the part that the step hasn't typed. */
+/** Adds the question for the user, and the message that it shows. `begun` is what the message box held before. */
 async function withQuestion(
   decided: GateDecision,
   request: GateRequest,
@@ -106,7 +106,7 @@ async function withQuestion(
     site: destination?.from === 'read' ? host?.url_host : undefined,
     text: sent,
   })
-  // Behind a colon, the voice would take the quotation for a command and leave it out.
+  // Without a colon before the last quotation: the voice would take it for a command and leave it out.
   return {
     ...decided,
     message,

@@ -16,17 +16,7 @@ const CORE_KEYS = [
 const KEEP_KEYS = [...CORE_KEYS, 'url', 'updatedAt', 'labels']
 const DROP_KEYS = /^(?:__typename|node_id|etag|cursor)$|avatar|icon|thumbnail/i
 /** Calendars put the time of an event into "dateTime" or "date", and may have only the address of a guest. */
-const NAMING_KEYS = [
-  'name',
-  'displayName',
-  'label',
-  'title',
-  'value',
-  'dateTime',
-  'date',
-  'email',
-  'plain_text',
-]
+const NAMING_KEYS = ['name', 'displayName', 'label', 'title', 'value', 'dateTime', 'date', 'email']
 
 type Scalar = string | number | boolean | undefined
 
@@ -65,7 +55,7 @@ function scalarOf(value: unknown): Scalar {
   const { type, start, end, nodes } = fields
   if (typeof start === 'string') return scalarOf(typeof end === 'string' ? `${start} – ${end}` : start)
   // As in { type: 'number', number: 5 }.
-  const typed = typeof type === 'string' && Object.hasOwn(fields, type) ? fields[type] : undefined
+  const typed = typeof type === 'string' ? fields[type] : undefined
   return scalarOf(typed ?? (Array.isArray(nodes) ? nodes : undefined))
 }
 
@@ -93,6 +83,12 @@ function slimItem(item: unknown, keys?: readonly string[]): unknown {
   return Object.fromEntries(
     kept.map((key) => [key, scalarOf(fields[key])] as const).filter(([, value]) => isShown(value)),
   )
+}
+
+/** An entry with other fields may keep what this one has lost, so each is compared with itself. */
+function lostFields(item: unknown, slimmed: unknown): string[] {
+  const kept = asObject(slimmed) ?? {}
+  return Object.keys(asObject(slimItem(item)) ?? {}).filter((name) => !(name in kept))
 }
 
 function mainList(value: unknown): unknown[] {
@@ -159,17 +155,9 @@ function compactJson(text: string, limit: number): string | undefined {
       items: entries,
     })
 
-  const namesIn = (item: unknown) => Object.keys(asObject(item) ?? {})
-  const names = list.map((item) => namesIn(slimItem(item)))
   for (const keys of [undefined, KEEP_KEYS, CORE_KEYS]) {
     items = list.map((item) => slimItem(item, keys))
-    // An entry with other fields may keep what this one loses.
-    const missing = new Set(
-      names.flatMap((all, at) => {
-        const kept = namesIn(items[at])
-        return all.filter((name) => !kept.includes(name))
-      }),
-    )
+    const missing = new Set(list.flatMap((item, at) => lostFields(item, items[at])))
     leftOut = ellipsize([fields_left_out, ...missing].filter(Boolean).join(', '), FIELD_MAX)
     const whole = render(items)
     if (whole.length <= limit) return whole

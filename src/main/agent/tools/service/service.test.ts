@@ -111,7 +111,9 @@ it('keeps every column of a long table, and says that a record has more names', 
 })
 
 it('names the fields that the entries of a long list have lost, and keeps those of entries with no known ones', () => {
-  const payments = Array(300).fill({ date: '2027-01-02', payee: 'Northern Trains', amount: 12.5 })
+  const payment = { payee: 'Northern Trains', amount: 12.5 }
+  // An entry without a date keeps what the others lose.
+  const payments = [...Array(299).fill({ date: '2027-01-02', ...payment }), { id: 300, ...payment }]
   const once = compactServiceOut(JSON.stringify({ payments }), 10_000)
   for (const out of [once, compactServiceOut(once, 2000)])
     expect(JSON.parse(out)).toMatchObject({ total_in_result: 300, fields_left_out: 'payee, amount' })
