@@ -7,10 +7,10 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
 import { loggedAsk } from '../practice/action-log.ts'
 import { controlJarn, retry } from '../practice/jarn-controls.ts'
-import { type Person, sitDown, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
+import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { type ActionLogEntry, entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Lacks } from '../src/shared/loop/plan/lacks.ts'
-import { jarnCommand, practiceFolder } from './practice.ts'
+import { jarnCommand, practiceFolder, sitDownWithJarn } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp } from './prepare.ts'
 
 const USAGE = 'Usage: npm run ask -- [--yes | --no] [--picture FILE] "ASK"'
@@ -135,9 +135,7 @@ async function follow(person: Person): Promise<string> {
   }
 }
 
-const running = await sitDown(practiceFolder)
-if (running && !(await running.call('jarnRuns')))
-  giveUp('Jarn is closed on the practice Mac that runs: "npm start" opens it.')
+const running = await sitDownWithJarn()
 const { person, end } = running ? { person: running, end: async () => {} } : await startWorld()
 try {
   const status = await follow(person)

@@ -4,8 +4,8 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import { type Person, sitDown, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
-import { jarnCommand, practiceFolder } from './practice.ts'
+import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
+import { jarnCommand, sitDownWithJarn } from './practice.ts'
 import { build, ensureChromium, giveUp } from './prepare.ts'
 
 if (process.argv[2] === '--gallery') {
@@ -48,6 +48,6 @@ async function takeOfNewWorld(): Promise<void> {
   rmSync(folder, { recursive: true, force: true })
 }
 
-const running = await sitDown(practiceFolder)
+const running = await sitDownWithJarn()
 await (running ? take(running) : takeOfNewWorld()).catch((error) => giveUp(error.message))
 running?.close()

@@ -1051,12 +1051,14 @@ it("runs a computer turn for the character's page", async () => {
   })
 })
 
-it('writes the example "packing list" into a new note after an ask that left a note unsaved', async () => {
+it.each([
+  'Open Notes and write a packing list for a weekend away',
+  'Write a packing list for the weekend into Notes',
+])('answers "%s" with a new note after an ask that left a note unsaved', async (example) => {
   const first = 'open Notes, then type milk into Notes'
   await jarn.ask(first)
   await jarn.untilEnded(first)
   const count = await noteCount()
-  const example = 'Open Notes and write a packing list for a weekend away'
   await jarn.ask(example)
   await jarn.untilEnded(example)
   expect(await noteText()).toMatch(/^Packing list: socks/)

@@ -201,6 +201,17 @@ it('changes something only after a yes, and sends what the card then shows', asy
   )
 })
 
+it.each([
+  ['Create an issue in Linear called Fix login', 'Fix login'],
+  ['Create an issue for the broken login', 'Broken login'],
+])('answers "%s" without a model, and confirms the change', async (said, title) => {
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Linear: Save issue')
+  await jarn.press('Yes', 'island.html')
+  await soon(jarn.island).toMatch(new RegExp(`^I created T-\\d+, ${title}\\.$`, 'm'))
+  expect((await tracker()).issues.at(-1)).toMatchObject({ title })
+})
+
 it('sends what a card shows after a spoken yes, while the voice line is open', async () => {
   const titles = async () => (await tracker()).issues.map(({ title }) => title)
   const before = await titles()

@@ -15,6 +15,7 @@ import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { BLOCKED_FOLDERS_KEY } from '../src/main/safety/blocked-folders/blocked-folders.ts'
 import { SETTINGS_STORE } from '../src/main/storage/install.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { starterAsk } from '../src/shared/setup/starter-tasks.ts'
 import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -148,6 +149,14 @@ it('writes a workbook with a bold header', async () => {
     ['Tea & café', 4, false],
     ['Rent', 900, false],
   ])
+})
+
+it('makes the website that the setup offers, and says the next time that it is there', async () => {
+  for (const answer of ['Opened', 'website.html is already in Documents.']) {
+    await jarn.ask(starterAsk('build_site', 'A tea shop')!)
+    await soon(jarn.island).toContain(answer)
+  }
+  expect(readFileSync(inDocuments('website.html'), 'utf8')).toContain('<h1>A tea shop</h1>')
 })
 
 it('changes one line of a file, and asks before overwriting what the person has edited since', async () => {

@@ -251,13 +251,17 @@ it('tries a routine that the user turns on in the panel, keeps it when told to, 
     await soon(() => jarn.read(file)).not.toContain('the lease is due')
 })
 
-it('tells today\'s appointments and the weather in the trial run of the routine "Morning brief"', async () => {
+it('tells the appointments in the trial runs of the routines "Morning brief" and "Afternoon check-in"', async () => {
   for (const permission of ['calendar', 'reminders'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.run('island.html', `jarnDaily.toggleRoutine('morning_brief', true)`)
-  const summary = async () =>
-    (await jobs()).find(({ ask }) => ask.includes('morning brief'))?.runs[0]?.summary
-  await soon(summary).toMatch(
+  const summaryOf = async (words: string) =>
+    (await jobs()).find(({ ask }) => ask.includes(words))?.runs[0]?.summary
+  await soon(() => summaryOf('morning brief')).toMatch(
     /Today: Standup at 09:30, Lunch with Mara at 12:30 and Choir practice at 18:30; .* 11 °C/,
+  )
+  await jarn.run('island.html', `jarnDaily.toggleRoutine('afternoon_checkin', true)`)
+  await soon(() => summaryOf('afternoon meetings')).toMatch(
+    /(?:Choir practice at 18:30|for the rest of the day); .*\.$/,
   )
 })

@@ -395,10 +395,15 @@ it('finds a file and opens it, and neither finds nor shows it once its folder is
   const reveal = () =>
     jarn.run('island.html', `jarn.revealFile(${JSON.stringify(join(folder, 'Home insurance.pdf'))})`)
   await answer('Find the insurance PDF', 'I found Home insurance.pdf in Home.')
-  await jarn.ask('open it')
-  await soon(() => jarn.onScreen(`document.querySelector('[data-app=Files]')?.innerText`)).toContain(
-    'policy HI',
-  )
+  for (const ask of ['open it', 'open the insurance PDF']) {
+    await jarn.ask(ask)
+    await soon(() =>
+      jarn.onScreen(`document.querySelector('[data-app=Files] [role=document]')?.innerText`),
+    ).toBe('Home insurance, policy HI-2207, until 30 June')
+    await jarn.press('Close', '[data-app=Files]')
+    // Another ask in between.
+    await answer('help', 'You can say "open Notes')
+  }
   expect(await reveal()).toEqual({ ok: true })
   await jarn.run('island.html', `jarnPrivacy.blockFolder(${JSON.stringify(folder)})`)
   await answer('Find the insurance PDF', 'I found no PDF')

@@ -1,7 +1,7 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { createRepository, userGit, writeFiles } from '../src/main/desktop/toolchain/git/git.testing.ts'
-import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -44,13 +44,12 @@ it('shows where a folder and an idea stand, hands a step over, and forgets a pro
   }
   await openPage('Roadmap', '2 commits since')
 
-  jarn.model.queue(answerWith('The plan is written.'))
   await pressByKey('Plan the idea')
   await pressByKey('Do it with Jarn')
   await soon(() => jarn.model.requests('plan').map(({ ask }) => ask)).toContainEqual(
     expect.stringContaining(`Folder: ${root}`),
   )
-  await soon(jarn.island).toContain('The plan is written.')
+  await soon(() => existsSync(join(root, 'README.md'))).toBe(true)
 
   await openPage('Roadmap', '‹ Projects')
   await pressByKey('‹ Projects')

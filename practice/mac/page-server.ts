@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
-import { DISK_PATH, type Disk } from './apps/disk.ts'
+import { DISK_PATH, type ServedDisk } from './apps/disk.ts'
 import { serveDisk } from './home/serve-disk.ts'
 import type { Shells } from './shells/shells.ts'
 import { strippedSource } from './stripped-source.ts'
@@ -47,7 +47,7 @@ function readPageFiles(): Map<string, string> {
  * false for an unknown one.
  */
 export async function servePages(
-  disk: Disk,
+  disk: ServedDisk,
   other: (request: IncomingMessage, response: ServerResponse) => boolean,
   upgrade?: Shells['upgrade'],
 ): Promise<string> {

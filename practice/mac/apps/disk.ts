@@ -12,11 +12,18 @@ export interface Disk {
   find(path: string): Entry | null
   list(path: string): Entry[]
   read(path: string): string
+  /** Returns the text of a PDF for a window. */
+  readPdf(path: string): string
   write(path: string, text: string): void
   makeFolder(path: string): void
   copy(from: string, to: string): void
   move(from: string, to: string): void
   remove(path: string): void
+}
+
+/** The disk where the files are. A PDF takes time there; the page waits for the answer. */
+export interface ServedDisk extends Omit<Disk, 'readPdf'> {
+  readPdf(path: string): Promise<string>
 }
 
 export const DISK_PATH = '/disk'

@@ -244,6 +244,7 @@ function openFiles(mac: MacForApps) {
 
 /** Shows a file's text read-only. */
 function showText(mac: MacForApps, path: string) {
+  const text = /\.pdf$/i.test(path) ? files.disk.readPdf(path) : files.disk.read(path)
   mac.openWindow({
     title: nameOf(path),
     width: 460,
@@ -251,7 +252,7 @@ function showText(mac: MacForApps, path: string) {
     content: element(
       'div',
       { className: 'practice-app reader' },
-      element('pre', { tabIndex: 0, role: 'document', ariaLabel: nameOf(path) }, files.disk.read(path)),
+      element('pre', { tabIndex: 0, role: 'document', ariaLabel: nameOf(path) }, text),
     ),
   })
 }

@@ -19,6 +19,7 @@ export const files = new FileTree({
   find: remote('find'),
   list: remote('list'),
   read: remote('read'),
+  readPdf: remote('readPdf'),
   write: remote('write'),
   makeFolder: remote('makeFolder'),
   copy: remote('copy'),

@@ -10,8 +10,9 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import type { Disk, Entry } from '../apps/disk.ts'
+import type { Entry, ServedDisk } from '../apps/disk.ts'
 
 const WORDING: Record<string, string> = {
   ENOENT: 'No such file or directory',
@@ -37,7 +38,7 @@ const realPathOf = (path: string): string =>
   existsSync(path) ? realpathSync(path) : join(realPathOf(dirname(path)), basename(path))
 
 /** The operations on the home folder. No path or link leads out of it, to the machine's own files. */
-export function createHomeDisk(home: string): Disk {
+export function createHomeDisk(home: string): ServedDisk {
   const isInside = (path: string) => `${realPathOf(resolve(path))}/`.startsWith(`${home}/`)
 
   function inside(path: string): string {
@@ -66,6 +67,14 @@ export function createHomeDisk(home: string): Disk {
     find,
     list: worded((path) => readdirSync(inside(path)).flatMap((name) => find(join(path, name)) ?? [])),
     read: worded((path) => readFileSync(inside(path), 'utf8')),
+    async readPdf(path) {
+      await using file = await open(inside(path))
+      // Imported late, because the screen's start waits for this module.
+      const { FAULT_LINES, readDocument } = await import('../../../src/main/documents/read-document.ts')
+      const content = await readDocument(file, { enough: Number.POSITIVE_INFINITY })
+      if (content.kind === 'text') return content.text.replace(/^\[page \d+ of \d+\]\n/gm, '')
+      return `${basename(path)}: ${content.kind === 'none' ? FAULT_LINES[content.fault] : 'it is a picture'}`
+    },
     write: worded((path, text) => writeFileSync(inside(path), text)),
     makeFolder: worded((path) => mkdirSync(inside(path))),
     copy: worded((from, to) => copyFileSync(inside(from), inside(to))),

@@ -1,4 +1,5 @@
 /** The sentence forms that the script knows. A new form is a row here and a step in `plan.ts`. */
+import { matchIn, SMALL_TALK_PHRASES } from '../../../src/shared/replies/small-talk.ts'
 import { inKnownForms } from './offered-asks.ts'
 
 export const SCRIPT_NAME = 'practice-script'
@@ -29,12 +30,24 @@ export interface Clause {
 }
 
 /** For somebody who tries Jarn without a key. */
-export const WHAT_WORKS =
+const WHAT_WORKS =
   'You can say "open Notes, then type milk into Notes", "send hello in Chat", "find the insurance PDF", "what does the screen say?" or "fix the failing test in shop".'
 
-export const NEEDS_MODEL = `That needs a model. ${WHAT_WORKS}`
+export const NEEDS_MODEL =
+  'That needs a model. "Give Jarn a model" in README.md tells how to get one. Everything under "Examples" in Profile works without it.'
 
-const unquoted = (text = '') => text.trim().replace(/^["“](.*)["”]$/s, '$1')
+const SMALL_TALK: Record<string, string> = {
+  greeting: 'Hello. Type "help" to see what you can say.',
+  thanks: 'You are welcome.',
+}
+
+/** The answer to an ask for which the script has nothing to do. */
+export function answerInWords(ask: string): string {
+  if (/^(?:what can you do\b|help\W*$)/i.test(ask.trim())) return WHAT_WORKS
+  return SMALL_TALK[matchIn(ask, SMALL_TALK_PHRASES)?.id ?? ''] ?? NEEDS_MODEL
+}
+
+export const unquoted = (text = '') => text.trim().replace(/^["“](.*)["”]$/s, '$1')
 
 function parseClause(text: string): Clause | undefined {
   for (const { verb, pattern } of FORMS) {

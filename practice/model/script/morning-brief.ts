@@ -1,4 +1,7 @@
-/** The routine "Morning brief": reads the calendar, the reminders and the weather, and tells what they return. */
+/**
+ * The routines "Morning brief" and "Afternoon check-in": they read the calendar and the reminders, the first one also the
+ * weather, and tell what these return.
+ */
 import { ROUTINE_PRESETS } from '../../../src/shared/daily/routine-presets.ts'
 import { asObject, parseJson } from '../../../src/shared/util/json.ts'
 import { objectsOf } from '../../../src/shared/util/present.ts'
@@ -8,7 +11,9 @@ import { type Block, type MessagesBody, textsOf, userBlocks } from '../request.t
 
 /** For the place where the practice service says that the user is. */
 const WEATHER = 'Current weather in Portland, Oregon'
-const ASK = ROUTINE_PRESETS.find(({ id }) => id === 'morning_brief')!.ask.replace(/\.$/, '')
+const askOf = (preset: string) => ROUTINE_PRESETS.find(({ id }) => id === preset)!.ask.replace(/\.$/, '')
+const MORNING = askOf('morning_brief')
+const AFTERNOON = askOf('afternoon_checkin')
 
 interface Finished {
   call: Block
@@ -18,12 +23,16 @@ interface Finished {
 
 const timeOf = (start: unknown) => /T(\d\d:\d\d)/.exec(String(start))?.[1]
 
-function readsOf(body: MessagesBody): ToolCall[] {
-  const [, today = ''] = /^\[now\] \w+ (\S+)/m.exec(textsOf(userBlocks(body)).join('\n')) ?? []
+function readsOf(body: MessagesBody, isAfternoon: boolean): ToolCall[] {
+  const [, today = '', time = ''] =
+    /^\[now\] \w+ (\S+) (\d\d:\d\d)/m.exec(textsOf(userBlocks(body)).join('\n')) ?? []
   const reads = [
-    { name: 'calendar_list_events', input: { start: today, end: today } },
+    {
+      name: 'calendar_list_events',
+      input: { start: isAfternoon ? `${today}T${time}` : today, end: today },
+    },
     { name: 'reminders_list', input: { due_before: `${today}T23:59` } },
-    { name: 'web_search', input: { query: WEATHER } },
+    ...(isAfternoon ? [] : [{ name: 'web_search', input: { query: WEATHER } }]),
   ]
   return reads.filter(({ name }) => body.tools.some((tool) => tool.name === name))
 }
@@ -40,7 +49,9 @@ function wordingOf({ call, output, failed }: Finished): string {
   const meetings = objectsOf(events).map(({ title, start }) =>
     [title, timeOf(start)].filter(Boolean).join(' at '),
   )
-  return meetings.length > 0 ? `Today: ${listWords(meetings)}` : 'Your calendar is empty today'
+  if (meetings.length > 0) return `Today: ${listWords(meetings)}`
+  const isWholeDay = !timeOf(asObject(call.input)?.start)
+  return isWholeDay ? 'Your calendar is empty today' : 'Your calendar is empty for the rest of the day'
 }
 
 /** Returns undefined for another goal. */
@@ -49,8 +60,9 @@ export function morningBrief(
   body: MessagesBody,
   done: readonly Finished[],
 ): ModelReply | undefined {
-  if (!goal.includes(ASK)) return undefined
-  const next = readsOf(body)[done.length]
+  const isAfternoon = goal.includes(AFTERNOON)
+  if (!isAfternoon && !goal.includes(MORNING)) return undefined
+  const next = readsOf(body, isAfternoon)[done.length]
   if (next) return { calls: [next] }
   // A notice has room for two sentences.
   const tasks = done.filter(({ call }) => call.name !== 'web_search').map(wordingOf)

@@ -17,7 +17,7 @@ const REWORDED: [offered: RegExp, known: string][] = [
   [/^look at my open (.+?) window\b.*/i, 'what does $1 say'],
   [/^summarize what is open in my .+? tab \((.+)\) and pull out the key points$/is, 'what does $1 say'],
   [
-    /^open notes and write a packing list\b.*/i,
+    /^(?:open notes and write a packing list\b.*|write a packing list for the weekend into notes$)/i,
     'open Notes, then press cmd+s in Notes, then press New note in Notes, then type Packing list: socks, a warm jumper, toothbrush, charger, book into Notes, then press Save in Notes',
   ],
   [
@@ -40,6 +40,7 @@ export function inKnownForms(sentence: string): string {
 const SEARCHES = [
   /^what.s (the weather like tomorrow)$/i,
   /^find (a simple recipe for .+)$/i,
+  /^find (a quiet room by the sea for next weekend)$/i,
   /^research the top five competitors to this business: (.+?)\. put their\b/is,
   /^find ten potential customers online for this business: (.+?)\. list each\b/is,
   /^research this across several reliable sources\b.*?: (.+)$/is,
@@ -93,9 +94,17 @@ function sortDownloads(results: StepResult[]): WirePlan {
     : answer('Your Downloads hold no files to sort.')
 }
 
-function writeSite(idea: string): WirePlan {
-  const target = '~/Documents/website.html'
-  const text = `<!doctype html><title>${idea}</title><h1>${idea}</h1><p>Write to us to book a day.</p>`
+/** The texts of the first two steps of the practice project's roadmap. */
+const SHOP_FILES: Record<string, string> = {
+  'README.md':
+    '# shop\n\nAdds the tax to a net price, for whoever writes the bills of a small shop.\n\n`npm test` checks it.\n',
+  'PLAN.md':
+    '# Next\n\n1. Several products in one total. It needs a list of prices.\n2. A discount. It needs a second argument.\n3. A printed bill. It needs the name of each product.\n',
+}
+
+function writeFile(target: string, text: string, results: StepResult[]): WirePlan {
+  if (results.some(({ error }) => error === 'exists'))
+    return answer(`${posix.basename(target)} is already in ${posix.basename(posix.dirname(target))}.`)
   return plan(
     [
       wireStep({ id: 'write', tool: 'files', action: 'write', target, text, effect: 'change' }),
@@ -104,6 +113,14 @@ function writeSite(idea: string): WirePlan {
     ],
     'done',
   )
+}
+
+function writeShopFile(ask: string, results: StepResult[]): WirePlan | undefined {
+  const [, name = ''] =
+    /^(?:Read the code of|Look at what) shop\b.* write a (?:short )?(\w+\.md)\b/.exec(ask) ?? []
+  const folder = /^Folder: (.+)$/m.exec(ask)?.[1]
+  const text = SHOP_FILES[name]
+  return folder && text ? writeFile(`${folder}/${name}`, text, results) : undefined
 }
 
 /** Returns undefined for an ask that is not offered, or that has known forms. */
@@ -119,5 +136,7 @@ export function offeredPlan(ask: string, results: StepResult[]): WirePlan | unde
   if (/^sort my downloads folder\b/i.test(sentence)) return sortDownloads(results)
   if (/^check the open spreadsheet\b/i.test(sentence)) return answer('No spreadsheet is open.')
   const idea = /^build me a one-page website for this idea\b.*?: (.+)$/is.exec(sentence)?.[1]
-  return idea ? writeSite(idea) : undefined
+  if (!idea) return writeShopFile(sentence, results)
+  const site = `<!doctype html><title>${idea}</title><h1>${idea}</h1><p>Write to us to book a day.</p>`
+  return writeFile('~/Documents/website.html', site, results)
 }

@@ -13,7 +13,7 @@ import type { StepResult } from '../../../src/shared/loop/steps.ts'
 import { keywordsOf } from '../../../src/shared/memory/keywords.ts'
 import { capitalised } from '../../../src/shared/util/words.ts'
 import { askOf, type MessagesBody, sectionsOf } from '../request.ts'
-import { type Clause, NEEDS_MODEL, parseClauses, WHAT_WORKS } from './forms.ts'
+import { answerInWords, type Clause, parseClauses } from './forms.ts'
 import { teachingPlan } from './guide.ts'
 import { howToAnswer } from './how-to.ts'
 import { offeredPlan } from './offered-asks.ts'
@@ -207,11 +207,12 @@ function servicePlan(body: MessagesBody): WirePlan | undefined {
   if (!next) return undefined
   if ('text' in next)
     return next.failed ? giveUp(next.text) : answerPlan(next.text, { uses: results.map(({ id }) => id) })
-  const { tool, input } = next
-  const id = `read_${results.length + 1}`
+  const { tool, input, changes } = next
+  const id = `call_${results.length + 1}`
+  const effect = changes ? 'change' : 'read'
   return wirePlan({
-    interpretation: emptyInterpretation('answer', 'answer'),
-    steps: [wireStep({ id, tool: 'service', target: tool, input: JSON.stringify(input) })],
+    interpretation: changes ? emptyInterpretation('do', 'result') : emptyInterpretation('answer', 'answer'),
+    steps: [wireStep({ id, tool: 'service', target: tool, input: JSON.stringify(input), effect })],
     next: 'continue',
   })
 }
@@ -234,9 +235,8 @@ export function scriptedPlan(body: MessagesBody): WirePlan {
   if (howTo) return answerPlan(howTo)
   const teaching = teachingPlan(askOf(body), situationOf(body))
   if (teaching) return resultsOf(body).length > 0 ? closingPlan(body) : teaching
-  if (/^what can you do\b/i.test(askOf(body))) return answerPlan(WHAT_WORKS)
   const asked = parseClauses(askOf(body))
-  if (!asked) return answerPlan(NEEDS_MODEL)
+  if (!asked) return answerPlan(answerInWords(askOf(body)))
   if (resultsOf(body).length > 0) return closingPlan(body)
   const refusal = sectionsOf<string>(body, 'refused').at(-1)
   if (refusal) return giveUp(`My plan was refused: ${refusal}`)

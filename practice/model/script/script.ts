@@ -5,7 +5,7 @@ import { readReplyFromTable } from '../readings/replies.ts'
 import type { ModelReply } from '../replies.ts'
 import { askOf, type MessagesBody, type RequestKind, sectionsOf } from '../request.ts'
 import { scriptedCrewAnswer, scriptedCrewPlan } from './crew.ts'
-import { NEEDS_MODEL, parseClauses } from './forms.ts'
+import { answerInWords, NEEDS_MODEL, parseClauses } from './forms.ts'
 import { GUIDE_REPLIES } from './guide.ts'
 import { scriptedHandsTurn } from './hands.ts'
 import { answerFromScreen, resultsOf, scriptedPlan, searchAnswer, situationOf } from './plan.ts'
@@ -40,7 +40,7 @@ function firstMove(body: MessagesBody) {
   const [first] = clausesOf(body)
   const situation = situationOf(body)
   // Only the planner is told what was found.
-  const isKnown = first?.verb === 'open' && !mayMeanFound(first.what, situation)
+  const isKnown = first?.verb === 'open' && !mayMeanFound(first.what)
   return { target: isKnown ? targetOf(first.what, situation) : '' }
 }
 
@@ -136,7 +136,10 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   fast_step: fastStep,
   quick_answer: quickAnswer,
   card_answer: () => NO_ANSWER,
-  answer: () => ({ say: NEEDS_MODEL, title: '', answer: NEEDS_MODEL, sections: [] }),
+  answer(body) {
+    const answer = answerInWords(askOf(body))
+    return { say: answer, title: '', answer, sections: [] }
+  },
   route,
   ...GUIDE_REPLIES,
   reflect: () => ({ candidates: [] }),

@@ -1,4 +1,4 @@
-/** The first question that the page "Connections" offers for a service, answered from what its tool returns. */
+/** What the page "Connections" offers for a service: its first question, and a new issue in Linear. */
 import { unfenced } from '../../../src/main/connectors/paging/fenced-text.ts'
 import { connectorGuide } from '../../../src/shared/connectors/guide/connector-guide.ts'
 import type { Situation } from '../../../src/shared/loop/situation.ts'
@@ -6,16 +6,18 @@ import type { StepResult } from '../../../src/shared/loop/steps.ts'
 import { asObject, type JsonObject, parseJson } from '../../../src/shared/util/json.ts'
 import { objectsOf } from '../../../src/shared/util/present.ts'
 import { listWords } from '../../../src/shared/util/words.ts'
+import type { ModelReply } from '../replies.ts'
+import { unquoted } from './forms.ts'
 
 interface ServiceAsk {
   tool: string
   /** `refusal` is what the service said when it refused the call before. */
   input?(refusal: string): JsonObject
+  changes?: true
   answer(reply: JsonObject, text: string): string
 }
 
-export interface ServiceCall {
-  tool: string
+export interface ServiceCall extends Pick<ServiceAsk, 'tool' | 'changes'> {
   input: JsonObject
 }
 
@@ -128,9 +130,23 @@ const ASKS: Record<string, ServiceAsk> = {
   },
 }
 
-/** The ids of the services whose first question this is. */
+function newIssue(ask: string): ServiceAsk | undefined {
+  const isOffered = connectorGuide('linear')?.tryAsks[1] === ask.trim()
+  const title = isOffered
+    ? 'Broken login'
+    : /^create an issue in linear called (.+?)\.?$/i.exec(ask.trim())?.[1]
+  if (!title) return undefined
+  return {
+    tool: 'linear_save_issue',
+    input: () => ({ title: unquoted(title) }),
+    changes: true,
+    answer: (issue) => `I created ${issue.id}, ${issue.title}.`,
+  }
+}
+
+/** The ids of the services that are asked for a new issue, or whose first question this is. */
 export const servicesAsked = (ask: string): string[] =>
-  Object.keys(ASKS).filter((id) => connectorGuide(id)?.tryAsks[0] === ask.trim())
+  newIssue(ask) ? ['linear'] : Object.keys(ASKS).filter((id) => connectorGuide(id)?.tryAsks[0] === ask.trim())
 
 /** Returns the next call for a question of a connected service, or the answer; undefined for another ask. */
 export function answerOfService(
@@ -139,14 +155,33 @@ export function answerOfService(
   results: StepResult[],
 ): ServiceCall | { text: string; failed: boolean } | undefined {
   const connected = servicesAsked(ask).find((asked) => services.some(({ id }) => id === asked))
-  const known = ASKS[connected ?? '']
+  const known = connected && (newIssue(ask) ?? ASKS[connected])
   if (!known) return undefined
-  const { tool, input = () => ({}), answer } = known
+  const { tool, input = () => ({}), changes, answer } = known
   const last = results.at(-1)
-  if (!last) return { tool, input: input('') }
+  if (!last) return { tool, input: input(''), changes }
   const text = unfenced(last.out ?? '').trim()
+  // What follows the first sentence tells a model what to do next.
+  if (last.error === 'service_declined')
+    return { text: text.replace(/^The user/, 'You').replace(/(?<=\.) .*/s, ''), failed: true }
   if (last.state === 'verified') return { text: answer(asObject(parseJson(text)) ?? {}, text), failed: false }
   const again = input(text)
   const isNew = results.length === 1 && JSON.stringify(again) !== JSON.stringify(input(''))
   return isNew ? { tool, input: again } : { text, failed: true }
+}
+
+/** A worker's turn for a new issue. It reads the issue back, as the application wants a change to be checked. */
+export function newIssueTurn(
+  goal: string,
+  done: readonly { output: string; failed: boolean }[],
+): ModelReply | undefined {
+  const asked = newIssue(/^The user asked .*?: "(.+)"$/.exec(goal)?.[1] ?? '')
+  if (!asked) return undefined
+  const { output = '', failed } = done.at(-1) ?? {}
+  if (failed) return { text: `That did not work: ${output}` }
+  const issue = asObject(parseJson(output)) ?? {}
+  if (done.length === 0) return { calls: [{ name: asked.tool, input: asked.input!('') }] }
+  return done.length === 1
+    ? { calls: [{ name: 'linear_get_issue', input: { id: issue.id } }] }
+    : { text: asked.answer(issue, output) }
 }

@@ -12,19 +12,24 @@ export function targetOf(name: string, { windows = [], tabs = [] }: Partial<Situ
   return row?.id ?? name
 }
 
-/** Whether "it" or "the insurance PDF" may mean a file that the last ask has found. */
-export function mayMeanFound(name: string, { thread = [] }: Partial<Situation>): boolean {
-  const hasFound = thread.at(-1)?.steps.some(({ tool }) => tool === 'service' || tool === 'files')
-  return hasFound === true && /^(?:it|that|(?:the|that|my) .+)$/i.test(name)
-}
+const FOUND = /^(?:it|that|(?:the|that|my) (?<words>.+))$/i
 
-/** Returns the path of the file that the last ask has found, if the name means one. */
+/** Whether "it" or "the insurance PDF" may mean a file that an earlier ask has found. */
+export const mayMeanFound = (name: string): boolean => FOUND.test(name)
+
+/** Returns the path of the file that the name means: "it" one that the last ask has found, a name one of any ask. */
 export function foundFile(name: string, situation: Partial<Situation>): string | undefined {
-  if (!mayMeanFound(name, situation)) return undefined
-  const { steps = [] } = situation.thread?.at(-1) ?? {}
-  const paths = steps
+  const said = FOUND.exec(name.toLowerCase())
+  if (!said) return undefined
+  const words = said.groups?.words?.split(/\s+/) ?? []
+  // What is open now comes before the file of an older ask.
+  const isOlder = words.length > 0 && targetOf(name, situation) === name
+  return (situation.thread ?? [])
+    .slice(isOlder ? 0 : -1)
+    .reverse()
+    .flatMap(({ steps }) => steps)
+    .filter(({ tool }) => tool === 'service' || tool === 'files')
     .flatMap(({ read = '' }) => unfenced(read).split('\n'))
     .filter((line) => posix.isAbsolute(line))
-  const [, ...words] = name.toLowerCase().split(/\s+/)
-  return paths.find((path) => words.every((word) => posix.basename(path).toLowerCase().includes(word)))
+    .find((path) => words.every((word) => posix.basename(path).toLowerCase().includes(word)))
 }

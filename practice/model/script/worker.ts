@@ -4,6 +4,7 @@ import type { ModelReply, ToolCall } from '../replies.ts'
 import { type Block, flatten, type MessagesBody, textsOf } from '../request.ts'
 import { NEEDS_MODEL } from './forms.ts'
 import { morningBrief } from './morning-brief.ts'
+import { newIssueTurn } from './service-asks.ts'
 
 interface Finished {
   call: Block
@@ -139,8 +140,8 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   if (/did not approve/.test(latest)) return { text: 'I left that out, because you did not allow it.' }
 
   const done = finishedCalls(body)
-  const brief = morningBrief(goal, body, done)
-  if (brief) return brief
+  const reply = morningBrief(goal, body, done) ?? newIssueTurn(goal, done)
+  if (reply) return reply
   const parts = partsOf(goal)
   const known = parts.map(stepsOf)
   if (known.some((each) => !each)) return { text: NEEDS_MODEL }

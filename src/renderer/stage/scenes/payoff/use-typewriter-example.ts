@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 
 const EXAMPLE_PROMPTS = [
-  'Find me a quiet hotel in Lisbon for next weekend',
-  'Reply to the last email from my landlord',
-  'Put my receipts of March into one folder',
-  'What changed in this contract?',
+  'Find a quiet room by the sea for next weekend',
+  'Sort my Downloads folder by type',
+  'Write a packing list for the weekend into Notes',
+  'What’s next in my calendar?',
 ]
 const TYPE_MS = 36
 const DELETE_MS = 18
