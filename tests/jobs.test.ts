@@ -89,6 +89,17 @@ it('promises nothing that no run can do, and keeps and deletes a routine that wa
   const weather = async () => (await jobs()).find(({ ask }) => ask.includes('weather'))
   await soon(async () => (await weather())?.dryRunDone).toBe(true)
   const { name } = (await weather())!
+  jarn.model.queue(
+    delegated({
+      action: 'recurring',
+      target: name,
+      text: 'every weekday at 8:15am, tell me the weather in London',
+      input: JSON.stringify({ moves: true }),
+    }),
+  )
+  await jarn.ask('Lieber um Viertel nach acht')
+  await soon(jarn.island).toContain(`Okay. Say "keep it" to let "${name}" run every weekday at 8:15 AM.`)
+  expect(await weather()).not.toHaveProperty('nextRun')
   jarn.model.queue(steered(name, 'keep'))
   await jarn.ask('Ja, behalte es')
   await soon(jarn.island).toContain(`Kept. "${name}" is live. Next run`)
@@ -251,7 +262,38 @@ it('tries a routine that the user turns on in the panel, keeps it when told to, 
     await soon(() => jarn.read(file)).not.toContain('the lease is due')
 })
 
+<<<<<<< ours
 it('tells the appointments in the trial runs of the routines "Morning brief" and "Afternoon check-in"', async () => {
+=======
+it('shows all of a question about a message above the long notice of a routine', async () => {
+  const { openPage, tabTo, keys } = panelKeys(jarn)
+  answerRun(Array.from({ length: 16 }, (_, hour) => `- ${hour + 6}:00 Rehearsal with the choir`).join('\n'))
+  await openPage('Today', 'Afternoon check-in')
+  await tabTo('Afternoon check-in')
+  await keys('space')
+  await soon(jarn.island).toContain('Say "keep it"')
+  await keys('escape')
+
+  await jarn.press('Chat', '#dock')
+  const sends = {
+    do: [{ focus: { role: 'textfield' } }, { key: 'cmd+a' }, { type: 'hello' }, { key: 'return' }],
+  }
+  const step = { id: 'act', tool: 'computer', target: 'Chat', effect: 'send' } as const
+  jarn.model.queue(planned(wireStep({ ...step, text: 'Send hello', input: JSON.stringify(sends) })))
+  await jarn.ask('Send hello to Mara in Chat')
+  await soon(jarn.island).toContain('Should I send this to Mara Lind? "hello"')
+  expect(await jarn.island()).toContain('Say "keep it"')
+  const isInSight = `(() => {
+    const question = document.querySelector('[data-question]')
+    const { left, top, bottom } = question.getBoundingClientRect()
+    return [top + 4, bottom - 4].every((y) => question.contains(document.elementFromPoint(left + 20, y)))
+  })()`
+  await soon(() => jarn.run('island.html', isInSight)).toBe(true)
+  await jarn.press('2 Not now', 'island.html')
+})
+
+it('tells today\'s appointments and the weather in the trial run of the routine "Morning brief"', async () => {
+>>>>>>> theirs
   for (const permission of ['calendar', 'reminders'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.run('island.html', `jarnDaily.toggleRoutine('morning_brief', true)`)

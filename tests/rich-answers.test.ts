@@ -130,10 +130,12 @@ it("computes a show program's figure, keeps the text of a broken one, and draws 
 })
 
 it('shows every row of a computed table, and a total that is written like the amounts above it', async () => {
-  await answer('Your expenses.', { sections: sectionsOf([showOf(PROGRAMS.total)]) })
-  await soon(() => read('[data-slot=data-table] tbody tr', 'each.innerText.trim()')).toHaveLength(14)
+  const rents = 'root = Table(["Flat", "Month", "Year"], [["Garden", "1.450 €", "=1450*12"]])'
+  await answer('Your expenses.', { sections: sectionsOf([showOf(PROGRAMS.total), showOf(rents)]) })
+  await soon(() => read('[data-slot=data-table] tbody tr', 'each.innerText.trim()')).toHaveLength(15)
   const amounts = await read('[data-slot=data-table] td:last-child', 'each.innerText')
-  expect([amounts[0], amounts.at(-1)]).toEqual([expect.stringMatching(/^1\.240,50\s€$/), '3.604,23'])
+  expect(amounts[0]).toMatch(/^1\.240,50\s€$/)
+  expect(amounts.slice(-2)).toEqual(['3.604,23', '17.400'])
 })
 
 it("shows the site's icon on a card whose picture is broken, and opens the card in the browser", async () => {

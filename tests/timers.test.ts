@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
 import type { TimerEntry } from '../src/shared/daily/timers/entry.ts'
+import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -78,6 +79,15 @@ it('adds a later reminder to Reminders once the person allows it', async () => {
   const { due, alarm, ...reminder } = JSON.parse(items)
   expect(reminder).toEqual({ title: 'send the invoice', list: 'Reminders' })
   expect([due, alarm]).toEqual([expect.stringMatching(/T09:00:00$/), due])
+
+  // Only the planner knows what "it" is.
+  await jarn.ask('remind me to buy it')
+  await soon(jarn.island).toContain('When should I remind you?')
+  jarn.model.queue(answerWith('What do you want to buy?'))
+  await jarn.ask('tomorrow at six')
+  await soon(jarn.island).toContain('What do you want to buy?')
+  expect(jarn.model.requests('plan').at(-1)?.ask).toBe('remind me to buy it (tomorrow at six)')
+  expect(readFileSync(join(jarn.home, 'Library/Reminders/items.jsonl'), 'utf8')).toBe(items)
 })
 
 it('fires a timer once when it came due while Jarn was closed', async () => {

@@ -5,6 +5,9 @@ import type { Sample } from './sample.ts'
 
 const MESSAGE = 'The totals are fixed and the preview is up. Could you look at it before four?'
 
+const LONG_SEND =
+  'Should I send this in Chat? "The choir meets in the old school this time, because the hall has no heating. Bring the blue folder, and the list of those who sing on Sunday. Ben opens the door at six."'
+
 const WRITE: ConnectorWriteCard = {
   id: 'card',
   taskId: 'connector:card',
@@ -96,6 +99,22 @@ export const QUESTIONS: Record<string, Sample> = {
         recipient: 'Mara Lind',
         body: 'Should I send this in Chat? "It\'s platform 4."',
       },
+    },
+  },
+  'question with a long notice': {
+    state: {
+      question: LONG_SEND,
+      choices: ['Yes', 'No'],
+      loopConfirm: {
+        title: 'Confirm send',
+        summary: LONG_SEND,
+        effect: 'send',
+        channel: 'On screen',
+        target: 'Chat',
+        recipient: 'Mara Lind',
+        body: LONG_SEND,
+      },
+      voiceNotice: 'Here are the headlines.\n'.repeat(16),
     },
   },
   'question write': { state: { writeConfirm: WRITE } },

@@ -67,6 +67,42 @@ it('no longer tells that it is at work once the ask has its answer', async () =>
   await expect.element(page.getByText(AT_WORK_NOTICE)).not.toBeInTheDocument()
 })
 
+it.each<[string, boolean, IslandState]>([
+  ['an answer', false, { answer: 'It is Lima.' }],
+  ['a question', true, { question: 'Send it?', choices: ['Yes', 'No'] }],
+])('below %s, scrolls a notice of 17 lines: %s', async (_where, scrolls, state) => {
+  await showIsland({ ...state, voiceNotice: `${'Rehearsal\n'.repeat(16)}Say "keep it"` })
+  const notice = await page.getByText(/keep it/).findElement()
+  expect(notice.scrollHeight > notice.clientHeight).toBe(scrolls)
+})
+
+it('goes on with the time of a notice when the island opens again', async () => {
+  const main = await showIsland({})
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const clock = vi.spyOn(performance, 'now')
+  onTestFinished(() => clock.mockRestore())
+  let now = performance.now()
+  clock.mockImplementation(() => now)
+  function pass(ms: number) {
+    now += ms
+    return vi.advanceTimersByTimeAsync(ms)
+  }
+  const isTold = () => document.body.textContent.includes('Rehearsal')
+  main.emit(island, 'island:notice', 'Rehearsal '.repeat(20))
+  await soon(isTold).toBe(true)
+  await pass(12_000)
+  for (const leaving of [true, false]) main.emit(island, 'island:leaving', leaving, true)
+  await soon(() => document.querySelector('[data-presence="hidden"]')).not.toBeNull()
+  await pass(60_000)
+  main.emit(island, 'island:opened')
+  await soon(() => pass(100).then(() => document.querySelector('[data-presence="shown"]'))).not.toBeNull()
+  expect(isTold()).toBe(true)
+  const openedAt = now
+  await soon(() => pass(100).then(isTold)).toBe(false)
+  // Its whole time is 15 seconds.
+  expect(now - openedAt).toBeLessThan(9000)
+})
+
 it('shows the end of a timer in place of the answer that has set it, and of no other', async () => {
   const replaces = 'Timer set for 10 minutes.'
   const main = await showIsland({ answer: replaces })

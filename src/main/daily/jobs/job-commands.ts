@@ -157,9 +157,10 @@ export function createJobCommands(
     if (startsOver) return begin(job)
     last.touch(job, true)
     const now = Date.now()
-    const line = isNewTask
-      ? createdLine(job, now)
-      : `Okay. "${job.name}" now runs ${describeTrigger(trigger, now)}.`
+    const movedLine = job.confirmed
+      ? `Okay. "${job.name}" now runs ${describeTrigger(trigger, now)}.`
+      : `Okay. Say "keep it" to let "${job.name}" run ${describeTrigger(trigger, now)}.`
+    const line = isNewTask ? createdLine(job, now) : movedLine
     return { ok: true, line: job.paused ? `${line} It is still paused.` : line, job }
   }
 

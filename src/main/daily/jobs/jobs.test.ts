@@ -627,6 +627,18 @@ it.each(['summarize my unread email', '"Summarize my unread email."'])(
   },
 )
 
+it('gives a job that is not kept yet another time, and says that it waits to be kept', async () => {
+  const jobs = openJobs()
+  await jobs.say(MAIL)
+  jobs.end()
+  expect(await changeFirst(jobs, 'every weekday at 9:15am, summarize my unread email')).toBe(
+    'Okay. Say "keep it" to let "Summarize my unread email" run every weekday at 9:15 AM.',
+  )
+  expect(jobs.job()).not.toHaveProperty('nextRun')
+  await jobs.say('keep it')
+  expect(jobs.job().nextRun).toBe(at(10, 9, 15).toISOString())
+})
+
 it('gives a kept job another task without a trial run, and asks again for what was allowed for the old one', async () => {
   const jobs = await withMailJob()
   const { id } = jobs.job()

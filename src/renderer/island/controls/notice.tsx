@@ -16,7 +16,8 @@ export function NoticeLine() {
   const notice = use(NoticeContext)
   if (!notice) return null
   return (
-    <p key={notice} role="status" className={styles.notice} onMouseDown={keepCursor}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll a long notice
+    <p key={notice} role="status" className={styles.notice} tabIndex={0} onMouseDown={keepCursor}>
       {notice}
     </p>
   )

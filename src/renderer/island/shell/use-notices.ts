@@ -4,32 +4,35 @@ import { showTourLines } from '../voice/tour-captions.ts'
 const NOTICE_MS = 2000
 const PER_CHARACTER_MS = 65
 
+const noticeOf = (line: string) => ({ line, msLeft: NOTICE_MS + PER_CHARACTER_MS * line.length })
+
 /**
  * Queues notices. A line's time runs only while the island is visible. Meanwhile a tour's line takes their
  * place.
  */
 export function useNotices(visible: boolean) {
-  const [notices, setNotices] = useState<{ line: string }[]>([])
+  const [notices, setNotices] = useState<ReturnType<typeof noticeOf>[]>([])
   const [current] = notices
   const [tourLine, setTourLine] = useState('')
   useEffect(() => showTourLines(window, setTourLine), [])
 
-  const addNotice = useCallback((line: string) => setNotices((others) => [...others, { line }]), [])
+  const addNotice = useCallback((line: string) => setNotices((others) => [...others, noticeOf(line)]), [])
 
   useEffect(() => {
     const { onNotice, takeNotices } = window.jarnIsland
     const stop = onNotice(addNotice)
-    void takeNotices().then((lines) =>
-      setNotices((others) => [...lines.map((line) => ({ line })), ...others]),
-    )
+    void takeNotices().then((lines) => setNotices((others) => [...lines.map(noticeOf), ...others]))
     return stop
   }, [addNotice])
 
   useEffect(() => {
     if (!current || !visible || tourLine) return
-    const ms = NOTICE_MS + PER_CHARACTER_MS * current.line.length
-    const timer = setTimeout(() => setNotices(([, ...others]) => others), ms)
-    return () => clearTimeout(timer)
+    const since = performance.now()
+    const timer = setTimeout(() => setNotices(([, ...others]) => others), current.msLeft)
+    return () => {
+      clearTimeout(timer)
+      current.msLeft -= performance.now() - since
+    }
   }, [current, visible, tourLine])
 
   return { notice: tourLine || current?.line, addNotice }

@@ -3,10 +3,8 @@ import { evalExpr } from './formula.ts'
 
 /** One figure, which a sign and a unit may surround, and no date such as "14.01.". */
 const FIGURE = /^\D{0,5}(\d(?:[\d.,'’\s]*\d)?)(?!\.)\D*$/
-/** Such as "1.240,50 €", and no date. */
-const AMOUNT = /^[^\d=]*\d+(?:[.,'’\s]\d{3})*[.,]\d{1,2}(?!\.)\D*$/
 /** Shows how thousands or fractions are separated, and is no date. */
-const SEPARATED = /^(?:\d{1,3}(?:[.,'’\s]\d{3})+(?:[.,]\d+)?|\d+[.,]\d+)$/
+const SEPARATED = /^(?:[1-9]\d{0,2}(?:[.,'’\s]\d{3})+(?:[.,]\d+)?|\d+[.,]\d+)$/
 const isFormula = (cell: string) => cell.startsWith('=')
 
 function readNotation(figure: string, formulas: readonly string[]): Partial<Notation> {
@@ -29,17 +27,17 @@ function readNotation(figure: string, formulas: readonly string[]): Partial<Nota
 const figuresIn = (cells: readonly string[]): string[] =>
   cells.flatMap((cell) => (isFormula(cell) ? [] : (FIGURE.exec(cell.trim())?.[1] ?? [])))
 
-const readingsOf = (cells: readonly string[], formulas: readonly string[]) =>
-  figuresIn(cells).map((figure) => readNotation(figure, formulas))
+const readingsOf = (figures: readonly string[], cells: readonly string[]) => {
+  const formulas = cells.filter(isFormula)
+  return figures.map((figure) => readNotation(figure, formulas))
+}
 
 /**
- * Where the column's own figures have no separators, those of the table's amounts count. `usual` separates the thousands
- * if these have none either.
+ * Where the column's own figures have no separators, those of the whole table count. `usual` separates the thousands if
+ * these have none either.
  */
-function notationOf(column: readonly string[], amounts: readonly string[], usual?: string): Notation {
-  const formulas = column.filter(isFormula)
-  const own = readingsOf(column, formulas)
-  const others = readingsOf(amounts, formulas)
+function notationOf(column: readonly string[], others: Partial<Notation>[], usual?: string): Notation {
+  const own = readingsOf(figuresIn(column), column)
   const read = own.some(({ group, point }) => group || point) ? own : [...own, ...others]
   const written = read.map(({ group }) => group).filter((group) => group !== undefined)
   const point = read.find((each) => each.point)?.point ?? (written.includes('.') ? ',' : '.')
@@ -55,14 +53,15 @@ export function computedRows(
 ): string[][] {
   const width = Math.max(0, ...rows.map((row) => row.length))
   const cells = rows.flat()
-  const amounts = cells.filter((cell) => AMOUNT.test(cell.trim()))
+  const separated = figuresIn(cells).filter((figure) => SEPARATED.test(figure))
+  // The three decimals of "3.125 kg" say nothing about amounts.
+  const others = readingsOf(separated, cells).filter(({ decimals = 0 }) => decimals < 3)
   const isInEuros = [...headers, ...cells].some((cell) => cell.includes('€'))
-  const isSeparated = figuresIn(cells).some((figure) => SEPARATED.test(figure))
-  const usual = isInEuros && !isSeparated ? NEUTRAL_GROUP : undefined
+  const usual = isInEuros && separated.length === 0 ? NEUTRAL_GROUP : undefined
   const notations = Array.from({ length: width }, (_, column) =>
     notationOf(
       rows.flatMap((row) => row[column] ?? []),
-      amounts,
+      others,
       usual,
     ),
   )

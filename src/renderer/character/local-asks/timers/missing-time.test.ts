@@ -4,8 +4,9 @@ import { missingTimeOf } from './missing-time.ts'
 afterEach(() => void vi.useRealTimers())
 
 it.each([
-  ['eleven tonight', 'remind me to call Robin at eleven tonight'],
-  ['5.30 tomorrow', 'remind me to call Robin at 5.30 tomorrow'],
+  ['eleven tonight', 'remind me at eleven tonight to call Robin'],
+  ['5.30 tomorrow', 'remind me at 5.30 tomorrow to call Robin'],
+  ['ten minutes', 'remind me in ten minutes to call Robin'],
   ['this weekend', 'remind me to call Robin (this weekend)'],
   ['as soon as I arrive', 'remind me to call Robin (as soon as I arrive)'],
   ['early tomorrow', 'remind me to call Robin (early tomorrow)'],
@@ -27,4 +28,18 @@ it.each([
   ['remind me to check the oven in ten', false],
 ])('"%s" lacks a time: %s', (ask, lacks) => {
   expect(missingTimeOf(ask) !== null).toBe(lacks)
+})
+
+it.each([
+  ['remind me to buy it', 'tomorrow at six', 'remind me to buy it (tomorrow at six)'],
+  ['remind me to buy this', 'Friday', 'remind me to buy this (Friday)'],
+  [
+    'set a reminder to check where the keys are',
+    'at six',
+    'set a reminder at six to check where the keys are',
+  ],
+  ['remind me to log in', 'half an hour', 'remind me in half an hour to log in'],
+])('"%s" and the reply "%s" make the ask "%s"', (ask, reply, whole) => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 1, 10) })
+  expect(missingTimeOf(ask)?.completedBy(reply)).toBe(whole)
 })

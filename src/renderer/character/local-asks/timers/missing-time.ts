@@ -1,4 +1,4 @@
-import { DURATION, NUM } from '../../../../shared/asks/times/duration.ts'
+import { DURATION, NUM, parseDuration } from '../../../../shared/asks/times/duration.ts'
 import { DAY, HOUR, WHEN } from '../../../../shared/asks/times/when.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { parseTimerAsk, plainAsk } from './ask.ts'
@@ -44,10 +44,12 @@ export function missingTimeOf(said: string): MissingTime | null {
     completedBy(reply) {
       const time = plainAsk(reply).replace(REPLY_LEAD_RE, '')
       const isExact = (isReminder ? DUE_RE : LENGTH_RE).test(time)
-      // "Eight tomorrow" needs its "at", without which "eight" would belong to the title.
-      const links = isReminder && HOUR_RE.test(time) ? ['at '] : ['', 'in ', 'for ']
-      const wholes = links.map((link) => `${ask} ${link}${time}`)
-      const whole = [...wholes, `${ask} for ${time} minutes`].find((words) => parseTimerAsk(words))
+      // Before the task, of which the title could otherwise take a word, as in "buy it tomorrow".
+      const dueLink = HOUR_RE.test(time) ? 'at ' : parseDuration(time) ? 'in ' : ''
+      const wholes = isReminder
+        ? [ask.replace(' to ', ` ${dueLink}${time} to `)]
+        : [...['', 'in ', 'for '].map((link) => `${ask} ${link}${time}`), `${ask} for ${time} minutes`]
+      const whole = wholes.find((words) => parseTimerAsk(words))
       if (isExact && whole) return whole
       // The agent loop can place times such as "this weekend" and "five forty".
       return VAGUE_TIME_RE.test(time) ? `${ask} (${time})` : undefined

@@ -44,10 +44,10 @@ async function openSettings(
   return { ...main, saved, gates }
 }
 
-test('shortens a long page for a notice below it, which the end of the screen would hide', async () => {
+test('shortens a long page for a long notice below it, which the end of the screen would hide', async () => {
   const main = await openSettings()
   main.emit(island, 'island:safeArea', { ...NO_CUTOUT, maxHeight: 400 })
-  main.update({ voiceNotice: 'Your morning brief is ready.' })
+  main.update({ voiceNotice: `Your morning brief:${'\nRehearsal'.repeat(16)}` })
   const notice = page.getByRole('status').filter({ hasText: 'Your morning brief' })
   await soon(() => notice.element().getBoundingClientRect().bottom).toBeLessThanOrEqual(400)
 })
