@@ -262,14 +262,11 @@ it('tries a routine that the user turns on in the panel, keeps it when told to, 
     await soon(() => jarn.read(file)).not.toContain('the lease is due')
 })
 
-<<<<<<< ours
-it('tells the appointments in the trial runs of the routines "Morning brief" and "Afternoon check-in"', async () => {
-=======
 it('shows all of a question about a message above the long notice of a routine', async () => {
   const { openPage, tabTo, keys } = panelKeys(jarn)
   answerRun(Array.from({ length: 16 }, (_, hour) => `- ${hour + 6}:00 Rehearsal with the choir`).join('\n'))
-  await openPage('Today', 'Afternoon check-in')
-  await tabTo('Afternoon check-in')
+  await openPage('Today', 'End-of-day wrap')
+  await tabTo('End-of-day wrap')
   await keys('space')
   await soon(jarn.island).toContain('Say "keep it"')
   await keys('escape')
@@ -292,8 +289,7 @@ it('shows all of a question about a message above the long notice of a routine',
   await jarn.press('2 Not now', 'island.html')
 })
 
-it('tells today\'s appointments and the weather in the trial run of the routine "Morning brief"', async () => {
->>>>>>> theirs
+it('tells the appointments in the trial runs of the routines "Morning brief" and "Afternoon check-in"', async () => {
   for (const permission of ['calendar', 'reminders'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.run('island.html', `jarnDaily.toggleRoutine('morning_brief', true)`)
