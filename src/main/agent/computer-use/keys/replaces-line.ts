@@ -12,7 +12,7 @@ export const focusTakesText = (focus: FocusedField | null): boolean =>
 
 /**
  * Whether this element, which got the focus, is a field of a web page that holds a text. It may be a town or a whole
- * letter: browsers give the editor of a letter any role but that of a text area.
+ * letter, since not every editor of letters has the role of a text area. Those that have it are left out.
  */
 export const holdsLine = ({ target }: Pick<KeysElement, 'target'>, field: FocusedField | null): boolean =>
   !!target?.document && !!field?.value && focusTakesText(field) && field.role !== 'AXTextArea'

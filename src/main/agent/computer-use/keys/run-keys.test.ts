@@ -1104,49 +1104,45 @@ test.each<[string, FocusedField, KeysAction[], string | undefined]>([
   expect((await run(actions)).stopped?.reason).toBe(reason)
 })
 
-test.each<[string, string, string, string, boolean]>([
-  ['one of two bills', 'textfield Amount', 'textfield Amount, button Pay', 'money', false],
-  ['one of two orders with a box each', 'checkbox I agree', 'checkbox I agree, button Pay', 'money', false],
+const bill = 'textfield Amount, button Pay'
+const order = 'checkbox I agree, button Pay'
+test.each<[string, string, KeysRunOptions['effect'], boolean]>([
+  ['one of two bills', `${bill}, ${bill}`, 'money', false],
   [
-    'a card form above another button',
-    'textfield Card number',
-    'textfield Coupon, button Pay',
+    'one of two bills whose fields have no name',
+    'textfield, button Pay, textfield, button Pay',
+    'money',
+    false,
+  ],
+  [
+    'one of two bills side by side',
+    'textfield Amount, textfield Amount, button Pay, button Pay',
+    'money',
+    false,
+  ],
+  ['one of two orders with a box each', `${order}, ${order}`, 'money', false],
+  ['an order with one box and two buttons', `${order}, button Pay`, 'money', true],
+  [
+    'a card form above a coupon',
+    'textfield Card number, button Pay, textfield Coupon, button Pay',
     'money',
     true,
   ],
-  ['an order with one box and two buttons', 'checkbox I agree', 'button Pay', 'money', true],
-  [
-    'a donation with a box and a field of one name',
-    'textfield Other',
-    'checkbox Other, button Pay',
-    'money',
-    true,
-  ],
-  [
-    'one of two forms in a step that changes',
-    'textfield Amount',
-    'textfield Amount, button Pay',
-    'change',
-    true,
-  ],
-])(
-  'pays only if no second field has the name of the filled one: %s',
-  async (_, first, others, effect, pays) => {
-    const { run, deps, screen, inputs } = setUp({ effect: effect as KeysRunOptions['effect'] })
-    const rows = `${first}, button Pay, ${others}`.split(', ').map((each, id) => {
-      const [tag = '', ...label] = each.split(' ')
-      return inPage(tag, label.join(' '), id)
-    })
-    const role = rows[0]!.tag === 'checkbox' ? 'AXCheckBox' : 'AXTextField'
-    screen.field = { role, label: rows[0]!.label, value: '20' }
-    // The second one is further down the page.
-    Object.assign(deps, {
-      elements: async ({ scrolled = false } = {}) => (scrolled ? rows : rows.slice(0, 2)),
-    })
-    const { stopped } = await run([{ press: { label_has: 'Pay' } }])
-    expect([stopped?.reason, inputs]).toEqual(pays ? [undefined, ['press Pay']] : ['several_elements', []])
-  },
-)
+  ['a card form whose fields have no name', 'textfield, textfield, button Pay, button Pay', 'money', true],
+  ['one of two forms in a step that changes', `${bill}, ${bill}`, 'change', true],
+])('pays by the first of two buttons unless there is a second form: %s', async (_, page, effect, pays) => {
+  const { run, deps, screen, inputs } = setUp({ effect })
+  const rows = page.split(', ').map((each, id) => {
+    const [tag = '', ...label] = each.split(' ')
+    return inPage(tag, label.join(' '), id)
+  })
+  const role = rows[0]!.tag === 'checkbox' ? 'AXCheckBox' : 'AXTextField'
+  screen.field = { role, label: rows[0]!.label, value: '20' }
+  const inView = rows.slice(0, rows.findIndex(({ label }) => label === 'Pay') + 1)
+  Object.assign(deps, { elements: async ({ scrolled = false } = {}) => (scrolled ? rows : inView) })
+  const { stopped } = await run([{ press: { label_has: 'Pay' } }])
+  expect([stopped?.reason, inputs]).toEqual(pays ? [undefined, ['press Pay']] : ['several_elements', []])
+})
 
 test.each([
   ['Home', true],

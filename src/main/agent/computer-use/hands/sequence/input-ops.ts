@@ -12,7 +12,7 @@ import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
-import { comesAfterField, hasTwoFields } from '../../keys/ops/like-control.ts'
+import { comesAfterField, repeatsForm } from '../../keys/ops/like-control.ts'
 import { isSameField, readBack } from '../../keys/read-back.ts'
 import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
 import { endConsent, noteOutcome, performWithConsent } from '../consent.ts'
@@ -149,10 +149,12 @@ export async function click(sequence: Sequence, step: SequenceStep): Promise<Ste
   const { elements } = sequence.run.screen.current()
   const hold = aim.row && labelHold(pressedRow(elements, aim.row), elements)
   const { filledText = '', filledField, submittedText = '' } = sequence
-  const isOneOfSeveral = sequence.run.request.step?.effect === 'money' && hasTwoFields(filledField, elements)
-  // A form that was just filled in has a button of its own.
+  const pays = sequence.run.request.step?.effect === 'money'
+  // A form that was just filled in has a button of its own, but the wrong one of two bills may have been filled in.
   const endsForm = () =>
-    !isOneOfSeveral && filledText !== submittedText && comesAfterField(aim.row!, filledText, elements)
+    filledText !== submittedText &&
+    comesAfterField(aim.row!, filledText, elements) &&
+    !(pays && repeatsForm(aim.row!, filledField, elements))
   const isGuarded = hold && (hold.danger === 'destructive' || !endsForm())
   if (isGuarded && mayMeanAnother(sequence.run, step, aim)) return SEVERAL
   const verdict = await approve(sequence, step, aim)

@@ -11,13 +11,19 @@ export function comesAfterField(control: KeysElement, text: string, rows: readon
   return field < rows.indexOf(control)
 }
 
-/** Whether the page has two fields or boxes of this name, as where each of several bills has its own "Amount". */
-export function hasTwoFields(name = '', rows: readonly KeysElement[]): boolean {
-  const tags = rows
-    .filter(({ label, target, ax }) => label === name && target?.document && !ax?.blocked)
-    .filter((each) => isField(each) || /^(?:stepper|checkbox|switch)$/.test(each.tag))
-    .map(({ tag }) => tag)
-  return new Set(tags).size < tags.length
+/**
+ * Whether the page has a second field or box of this name, as where each of several bills has its own "Amount". The fields of
+ * a card form may all lack a name, so one without counts only if a button like the control stands between the two.
+ */
+export function repeatsForm(control: KeysElement, name = '', rows: readonly KeysElement[]): boolean {
+  const isLikeField = ({ tag, label, target, ax }: KeysElement) =>
+    (isField({ tag }) || /^(?:stepper|checkbox|switch)$/.test(tag)) &&
+    label === name &&
+    !!target?.document &&
+    !ax?.blocked
+  const [first, last] = [rows.findIndex(isLikeField), rows.findLastIndex(isLikeField)]
+  const isLikeButton = ({ tag, label }: KeysElement) => tag === control.tag && label === control.label
+  return first < last && (name !== '' || rows.slice(first, last).some(isLikeButton))
 }
 
 /** Whether a page's dialog lies over the control: then it also covers what stands at the top of the page. */

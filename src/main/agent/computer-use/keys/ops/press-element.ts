@@ -25,7 +25,7 @@ import {
 } from '../read-back.ts'
 import { halted, inputHalt, type KeysRun, type OpOutcome, send } from '../run.ts'
 import { containsText, isField, type KeysElement, pickElement, tagsOfOthers } from '../selectors.ts'
-import { comesAfterField, hasLikeControl, hasTwoFields } from './like-control.ts'
+import { comesAfterField, hasLikeControl, repeatsForm } from './like-control.ts'
 import { messageShown, readView, toggleChange, viewChange } from './watch-effect.ts'
 
 const ELEMENT_WAIT_MS = 1500
@@ -149,7 +149,7 @@ async function severalHalt(
   const deletes = effect === 'delete' || hold?.danger === 'destructive'
   const isOneOfSeveral = async () =>
     effect === 'money' &&
-    hasTwoFields(field?.label, (await run.deps.desktop.elements({ scrolled: true })) ?? [])
+    repeatsForm(element, field?.label, (await run.deps.desktop.elements({ scrolled: true })) ?? [])
   // The button of a form is meant although another form has a like one, unless the wrong one of two bills may be paid.
   const isGuarded =
     deletes || (hold && (run.hasSubmitted || !endsForm(found, field) || (await isOneOfSeveral())))
