@@ -219,3 +219,26 @@ it('doesn’t report an opening that is cut short', async () => {
   for (const animation of document.getAnimations()) animation.finish()
   await soon(() => onOpenChangeComplete.mock.calls).toEqual([[false]])
 })
+
+function ReopensOnce() {
+  const [open, setOpen] = useState(true)
+  const [closings, setClosings] = useState(0)
+  function reopen(isOpen: boolean) {
+    if (isOpen) return
+    setClosings(closings + 1)
+    setOpen(closings === 0)
+  }
+  return (
+    <Popover open={open} onOpenChange={setOpen} onOpenChangeComplete={reopen}>
+      <PopoverTrigger>Trigger</PopoverTrigger>
+      <PopoverContent aria-label="Details">{`Closed ${closings} times`}</PopoverContent>
+    </Popover>
+  )
+}
+
+it('opens again as soon as its content was removed', async () => {
+  await render(<ReopensOnce />)
+  button('Trigger').click()
+  await soon(() => content()?.textContent).toBe('Closed 1 times')
+  expect(content()!.checkVisibility()).toBe(true)
+})

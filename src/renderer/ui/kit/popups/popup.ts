@@ -330,7 +330,7 @@ export function createPopup<State extends PopupState>(
     conceal?.()
     noteFocus()
     store.set({ mounted: true, sheet: presentsSheet(options().presentation), pageUsable: false })
-    if (bound) reveal()
+    if (bound?.el.isConnected) reveal()
   }
 
   function giveFocusBack(content: HTMLElement, strict = false) {
