@@ -33,7 +33,12 @@ async function findFaults(axeSource: string): Promise<string[]> {
       box.style.overflow = 'visible'
     // axe checks only the window that it was loaded into.
     sample.eval(axeSource)
-    const { violations } = await sample.axe.run({ iframes: false, resultTypes: ['violations'] })
+    const { violations } = await sample.axe.run({
+      iframes: false,
+      resultTypes: ['violations'],
+      // The keyboard reaches every text that scrolls: Chromium makes it focusable, which axe doesn't consider.
+      rules: { 'scrollable-region-focusable': { enabled: false } },
+    })
     return violations
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
       .flatMap(({ id, nodes }) =>

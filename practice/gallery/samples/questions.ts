@@ -126,7 +126,8 @@ export const QUESTIONS: Record<string, Sample> = {
     state: {
       permission: {
         ...NO_PERMISSIONS,
-        reason: 'Jarn needs to see your screen for that.',
+        reason:
+          'To guide you on screen, allow Jarn in System Settings → Privacy & Security → Screen Recording, then choose Recheck. You can still ask text and memory questions.',
         missing: [{ id: 'screen', name: 'Screen Recording', why: '', action: 'settings' }],
       },
     },

@@ -70,10 +70,12 @@ it('no longer tells that it is at work once the ask has its answer', async () =>
 it.each<[string, boolean, IslandState]>([
   ['an answer', false, { answer: 'It is Lima.' }],
   ['a question', true, { question: 'Send it?', choices: ['Yes', 'No'] }],
-])('below %s, scrolls a notice of 17 lines: %s', async (_where, scrolls, state) => {
+])('below %s, scrolls a notice of 17 lines, also by keyboard: %s', async (_where, scrolls, state) => {
   await showIsland({ ...state, voiceNotice: `${'Rehearsal\n'.repeat(16)}Say "keep it"` })
-  const notice = await page.getByText(/keep it/).findElement()
+  const notice = (await page.getByText(/keep it/).findElement()) as HTMLElement
   expect(notice.scrollHeight > notice.clientHeight).toBe(scrolls)
+  notice.focus()
+  expect(document.activeElement === notice).toBe(scrolls)
 })
 
 it('goes on with the time of a notice when the island opens again', async () => {

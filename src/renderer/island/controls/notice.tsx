@@ -16,8 +16,7 @@ export function NoticeLine() {
   const notice = use(NoticeContext)
   if (!notice) return null
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll a long notice
-    <p key={notice} role="status" className={styles.notice} tabIndex={0} onMouseDown={keepCursor}>
+    <p key={notice} role="status" className={styles.notice} onMouseDown={keepCursor}>
       {notice}
     </p>
   )

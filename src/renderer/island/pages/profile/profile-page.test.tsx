@@ -44,12 +44,16 @@ async function openSettings(
   return { ...main, saved, gates }
 }
 
-test('shortens a long page for a long notice below it, which the end of the screen would hide', async () => {
+test('shortens a long page for a long notice and a toast below it, which the end of the screen would hide', async () => {
   const main = await openSettings()
   main.emit(island, 'island:safeArea', { ...NO_CUTOUT, maxHeight: 400 })
   main.update({ voiceNotice: `Your morning brief:${'\nRehearsal'.repeat(16)}` })
   const notice = page.getByRole('status').filter({ hasText: 'Your morning brief' })
-  await soon(() => notice.element().getBoundingClientRect().bottom).toBeLessThanOrEqual(400)
+  const bottom = () => notice.element().getBoundingClientRect().bottom
+  await soon(bottom).toBeLessThanOrEqual(400)
+  dashToaster.success('Rule saved.')
+  // The toast covers the last 52 pixels.
+  await soon(bottom).toBeLessThanOrEqual(348)
 })
 
 test('takes over the gates of the account only when they have changed there', async () => {
