@@ -175,6 +175,7 @@ it('changes something only after a yes, and sends what the card then shows', asy
   const titles = async () => (await tracker()).issues.map(({ title }) => title)
   const before = await titles()
   const { id } = (await linear())!
+  await jarn.askUntil('Create an issue for the broken login', 'Changes to Linear are off.')
   const turnOn = () => jarn.run('island.html', `jarnConnectors.setWrites('${id}', true)`)
   expect(await allowInBrowser(turnOn)).toEqual({ ok: true })
   await soon(linear).toMatchObject({ id, readOnly: false, writesEnabled: true, toolCount: 5 })
@@ -204,7 +205,11 @@ it('changes something only after a yes, and sends what the card then shows', asy
 it.each([
   ['Create an issue in Linear called Fix login', 'Fix login'],
   ['Create an issue for the broken login', 'Broken login'],
-])('answers "%s" without a model, and confirms the change', async (said, title) => {
+])('answers "%s" without a model after a no, and after a yes', async (said, title) => {
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Linear: Save issue')
+  await jarn.press('No', 'island.html')
+  await soon(jarn.island).toContain('You did not approve this change to Linear, so nothing was written.')
   await jarn.ask(said)
   await soon(jarn.island).toContain('Linear: Save issue')
   await jarn.press('Yes', 'island.html')

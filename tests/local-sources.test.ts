@@ -260,6 +260,16 @@ it('turns on every source of this Mac that Connections lists', async () => {
   expect(outcomes.filter(([, { ok }]) => !ok)).toEqual([])
 })
 
+it.each([
+  ["What's Anna's phone number?", "Anna Berg's number is"],
+  ['Find my note about the trip to Lisbon', 'Call with Mara'],
+  ['Did the bank write to me?', 'from Larkspur Bank'],
+  ['Play my running playlist', 'Playing Running.'],
+  ['Find a pharmacy near Quay Road', 'Harbour Pharmacy, 21 Quay Road'],
+])('answers "%s", which Connections offers, without a model', async (said, expected) => {
+  await answer(said, expected)
+})
+
 it('finds and reads mails, also without the index of Mail, and leaves a draft to the user', async () => {
   const bank = { tool: 'mail_search', input: { from: 'bank' } }
   const found = await useTool('Did the bank write to me?', bank)

@@ -13,7 +13,7 @@ const note = (text: string): Note => ({ id: crypto.randomUUID(), text, changed: 
 const notes = [
   note('Shopping\nBread\nOat milk\nLemons\nTwo light bulbs\n'),
   note('Ideas for the garden\nPlant the beans behind the shed, where it is warm until evening.'),
-  note('Call with Mara\nShe can take the dog in June.\nAsk about the spare key.'),
+  note('Call with Mara\nShe can take the dog during the trip to Lisbon.\nAsk about the spare key.'),
   note('Books to read\nThe long winter\nA field guide to mosses'),
 ]
 

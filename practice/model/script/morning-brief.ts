@@ -1,6 +1,6 @@
 /**
- * The routines "Morning brief" and "Afternoon check-in": they read the calendar and the reminders, the first one also the
- * weather, and tell what these return.
+ * The routines "Morning brief", "Afternoon check-in" and "End-of-day wrap": they read the calendar and the reminders, the
+ * first one also the weather, and tell what these return.
  */
 import { ROUTINE_PRESETS } from '../../../src/shared/daily/routine-presets.ts'
 import { asObject, parseJson } from '../../../src/shared/util/json.ts'
@@ -11,9 +11,7 @@ import { type Block, type MessagesBody, textsOf, userBlocks } from '../request.t
 
 /** For the place where the practice service says that the user is. */
 const WEATHER = 'Current weather in Portland, Oregon'
-const askOf = (preset: string) => ROUTINE_PRESETS.find(({ id }) => id === preset)!.ask.replace(/\.$/, '')
-const MORNING = askOf('morning_brief')
-const AFTERNOON = askOf('afternoon_checkin')
+const BRIEFS = ROUTINE_PRESETS.filter(({ category }) => category === 'brief')
 
 interface Finished {
   call: Block
@@ -23,16 +21,14 @@ interface Finished {
 
 const timeOf = (start: unknown) => /T(\d\d:\d\d)/.exec(String(start))?.[1]
 
-function readsOf(body: MessagesBody, isAfternoon: boolean): ToolCall[] {
+function readsOf(body: MessagesBody, routine: string): ToolCall[] {
   const [, today = '', time = ''] =
     /^\[now\] \w+ (\S+) (\d\d:\d\d)/m.exec(textsOf(userBlocks(body)).join('\n')) ?? []
+  const start = routine === 'afternoon_checkin' ? `${today}T${time}` : today
   const reads = [
-    {
-      name: 'calendar_list_events',
-      input: { start: isAfternoon ? `${today}T${time}` : today, end: today },
-    },
+    { name: 'calendar_list_events', input: { start, end: today } },
     { name: 'reminders_list', input: { due_before: `${today}T23:59` } },
-    ...(isAfternoon ? [] : [{ name: 'web_search', input: { query: WEATHER } }]),
+    ...(routine === 'morning_brief' ? [{ name: 'web_search', input: { query: WEATHER } }] : []),
   ]
   return reads.filter(({ name }) => body.tools.some((tool) => tool.name === name))
 }
@@ -60,9 +56,9 @@ export function morningBrief(
   body: MessagesBody,
   done: readonly Finished[],
 ): ModelReply | undefined {
-  const isAfternoon = goal.includes(AFTERNOON)
-  if (!isAfternoon && !goal.includes(MORNING)) return undefined
-  const next = readsOf(body, isAfternoon)[done.length]
+  const routine = BRIEFS.find(({ ask }) => goal.includes(ask.replace(/\.$/, '')))
+  if (!routine) return undefined
+  const next = readsOf(body, routine.id)[done.length]
   if (next) return { calls: [next] }
   // A notice has room for two sentences.
   const tasks = done.filter(({ call }) => call.name !== 'web_search').map(wordingOf)

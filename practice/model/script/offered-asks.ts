@@ -17,7 +17,7 @@ const REWORDED: [offered: RegExp, known: string][] = [
   [/^look at my open (.+?) window\b.*/i, 'what does $1 say'],
   [/^summarize what is open in my .+? tab \((.+)\) and pull out the key points$/is, 'what does $1 say'],
   [
-    /^(?:open notes and write a packing list\b.*|write a packing list for the weekend into notes$)/i,
+    /^(?:open notes and write a packing list\b.*|write a packing list for the weekend into notes$|make a note with the packing list$)/i,
     'open Notes, then press cmd+s in Notes, then press New note in Notes, then type Packing list: socks, a warm jumper, toothbrush, charger, book into Notes, then press Save in Notes',
   ],
   [

@@ -35,6 +35,37 @@ const isToday = (time: unknown) => new Date(String(time)).toDateString() === new
 
 /** By the service's id. Amounts in cents become whole ones. */
 const ASKS: Record<string, ServiceAsk> = {
+  notes: {
+    tool: 'notes_search',
+    input: () => ({ query: 'trip Lisbon' }),
+    answer: ({ notes }) => listed(objectsOf(notes), ({ title }) => `"${title}"`) || 'I found no such note.',
+  },
+  messages: {
+    tool: 'messages_recent',
+    input: () => ({ person: 'Anna' }),
+    answer({ messages }) {
+      const today = objectsOf(messages).filter(({ at }) => isToday(at))
+      return listed(today, ({ text }) => `"${text}"`) || 'Anna has written nothing today.'
+    },
+  },
+  mail: {
+    tool: 'mail_search',
+    input: () => ({ from: 'bank' }),
+    answer({ mails }) {
+      const [latest] = objectsOf(mails)
+      return latest ? `The latest is "${latest.subject}" from ${latest.from}.` : 'The bank has not written.'
+    },
+  },
+  music: {
+    tool: 'music_play',
+    input: () => ({ query: 'running', kind: 'playlist' }),
+    answer: ({ playing }) => `Playing ${playing}.`,
+  },
+  maps: {
+    tool: 'maps_search',
+    input: () => ({ query: 'pharmacy', near: 'Quay Road' }),
+    answer: ({ places }) => listed(objectsOf(places), ({ name, address }) => `${name}, ${address}`),
+  },
   linear: {
     tool: 'linear_list_issues',
     answer({ issues }) {
@@ -144,6 +175,9 @@ function newIssue(ask: string): ServiceAsk | undefined {
   }
 }
 
+/** What follows the first sentence tells a model what to do next. */
+const refusalOf = (text: string) => text.replace(/^The user/, 'You').replace(/(?<=\.) .*/s, '')
+
 /** The ids of the services that are asked for a new issue, or whose first question this is. */
 export const servicesAsked = (ask: string): string[] =>
   newIssue(ask) ? ['linear'] : Object.keys(ASKS).filter((id) => connectorGuide(id)?.tryAsks[0] === ask.trim())
@@ -154,16 +188,17 @@ export function answerOfService(
   { services = [] }: Partial<Situation>,
   results: StepResult[],
 ): ServiceCall | { text: string; failed: boolean } | undefined {
-  const connected = servicesAsked(ask).find((asked) => services.some(({ id }) => id === asked))
-  const known = connected && (newIssue(ask) ?? ASKS[connected])
+  const asked = servicesAsked(ask)
+  const connected = services.find(({ id }) => asked.includes(id))
+  const known = connected && (newIssue(ask) ?? ASKS[connected.id])
   if (!known) return undefined
   const { tool, input = () => ({}), changes, answer } = known
+  if (changes && !connected.write)
+    return { text: `Changes to ${connected.name} are off. Turn them on in Connections.`, failed: true }
   const last = results.at(-1)
   if (!last) return { tool, input: input(''), changes }
   const text = unfenced(last.out ?? '').trim()
-  // What follows the first sentence tells a model what to do next.
-  if (last.error === 'service_declined')
-    return { text: text.replace(/^The user/, 'You').replace(/(?<=\.) .*/s, ''), failed: true }
+  if (last.error === 'service_declined') return { text: refusalOf(text), failed: true }
   if (last.state === 'verified') return { text: answer(asObject(parseJson(text)) ?? {}, text), failed: false }
   const again = input(text)
   const isNew = results.length === 1 && JSON.stringify(again) !== JSON.stringify(input(''))
@@ -171,17 +206,14 @@ export function answerOfService(
 }
 
 /** A worker's turn for a new issue. It reads the issue back, as the application wants a change to be checked. */
-export function newIssueTurn(
-  goal: string,
-  done: readonly { output: string; failed: boolean }[],
-): ModelReply | undefined {
+export function newIssueTurn(goal: string, done: readonly { output: string }[]): ModelReply | undefined {
   const asked = newIssue(/^The user asked .*?: "(.+)"$/.exec(goal)?.[1] ?? '')
   if (!asked) return undefined
-  const { output = '', failed } = done.at(-1) ?? {}
-  if (failed) return { text: `That did not work: ${output}` }
-  const issue = asObject(parseJson(output)) ?? {}
-  if (done.length === 0) return { calls: [{ name: asked.tool, input: asked.input!('') }] }
+  const [saved] = done
+  if (!saved) return { calls: [{ name: asked.tool, input: asked.input!('') }] }
+  const issue = asObject(parseJson(saved.output))
+  if (!issue) return { text: refusalOf(saved.output) }
   return done.length === 1
     ? { calls: [{ name: 'linear_get_issue', input: { id: issue.id } }] }
-    : { text: asked.answer(issue, output) }
+    : { text: asked.answer(issue, saved.output) }
 }

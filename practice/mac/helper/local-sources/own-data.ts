@@ -126,6 +126,8 @@ const firstContacts = (): PracticeContact[] => [
     emails: [{ label: 'work', value: 'ben@harbour-ferries.example' }],
   },
   { name: 'Kim Reyes', phones: [{ label: 'mobile', value: '+44 7700 900789' }] },
+  { name: 'Anna Berg', phones: [{ label: 'mobile', value: '+44 7700 900654' }] },
+  { name: 'Tom Hale', addresses: [{ label: 'home', value: '12 Mill Lane, Larkspur' }] },
   { name: 'Ada Okafor', nickname: 'Landlord', phones: [{ label: 'home', value: '+44 7700 900321' }] },
 ]
 
