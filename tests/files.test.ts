@@ -15,7 +15,6 @@ import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { BLOCKED_FOLDERS_KEY } from '../src/main/safety/blocked-folders/blocked-folders.ts'
 import { SETTINGS_STORE } from '../src/main/storage/install.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
-import { starterAsk } from '../src/shared/setup/starter-tasks.ts'
 import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -151,14 +150,6 @@ it('writes a workbook with a bold header', async () => {
   ])
 })
 
-it('makes the website that the setup offers, and says the next time that it is there', async () => {
-  for (const answer of ['Opened', 'website.html is already in Documents.']) {
-    await jarn.ask(starterAsk('build_site', 'A tea shop')!)
-    await soon(jarn.island).toContain(answer)
-  }
-  expect(readFileSync(inDocuments('website.html'), 'utf8')).toContain('<h1>A tea shop</h1>')
-})
-
 it('changes one line of a file, and asks before overwriting what the person has edited since', async () => {
   const target = '~/Documents/plan.md'
   await ask('Write my plan', planOf({ action: 'write', target, text: 'Monday\nTuesday\nFriday' }))
@@ -208,6 +199,8 @@ it('writes a page into Documents, which lies in OneDrive, and adds to a list in 
   await ask(site)
   expect(await outcomeOf(site)).toMatchObject({ status: 'done' })
   expect(readFileSync(join(jarn.home, ONE_DRIVE, 'website.html'), 'utf8')).toContain('a bakery')
+  await jarn.ask(site)
+  await soon(jarn.island).toContain('website.html is already in Documents.')
 
   const list = 'Library/CloudStorage/Dropbox/Groceries.txt'
   mkdirSync(dirname(join(jarn.home, list)))
