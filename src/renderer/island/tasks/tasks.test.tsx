@@ -129,7 +129,7 @@ it.each<[string, Partial<BackgroundTask>, Partial<BackgroundTask>[]]>([
   if (changes.length > 1) await soon(shownChange).toContain('two')
   for (const change of changes) {
     update(change)
-    await new Promise(requestAnimationFrame)
+    await expect.element(button(change === WAITING ? 'Review changes' : 'Pause task')).toBeEnabled()
   }
   await expect.element(button('Review changes')).toBeEnabled()
   expect(control.mock.calls.length).toBe(first === WAITING ? 1 : 0)
