@@ -27,15 +27,17 @@ export function createBegunTexts() {
 
     /** What a field held before, if the message that the act would send begins with it or with a part of it. */
     async partOf({ about, adds = '' }: Pick<LoopGateInput, 'about' | 'adds'>): Promise<string | undefined> {
-      const filled = [...fields.values()].filter(({ begun }) => comparable(begun))
+      const texts = [...fields.values()]
+      const filled = texts.filter(({ begun }) => comparable(begun))
       if (filled.length === 0) return undefined
       const sent = comparable(`${(await about?.())?.text ?? ''}${adds}`)
+      // Where the step has typed all that is sent, the old text was replaced, or stood in another field of the form.
+      if (texts.some(({ typed }) => comparable(typed).endsWith(sent))) return undefined
       const found = filled.find(({ begun, typed }) => {
         const [held, added] = [comparable(begun), comparable(typed)]
         // The step may have typed in front of a signature or a quoted mail.
         const start = sent.startsWith(held) ? held : sent.slice(0, sent.indexOf(added))
-        // Where all that is sent is what the step typed last, the old text was replaced.
-        return start !== '' && held.startsWith(start) && !added.endsWith(sent)
+        return start !== '' && held.startsWith(start)
       })
       return found && oneLine(found.begun)
     },

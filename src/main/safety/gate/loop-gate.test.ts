@@ -90,6 +90,18 @@ it.each<[string, string[], string, string?]>([
   }
 })
 
+it('names nothing that another field of the form held', async () => {
+  const { gate } = openGate({})
+  const text = '2 of us are vegetarians'
+  for (const [label, value, typed] of [
+    ['Guests', '2', '4'],
+    ['Message', '', text],
+  ] as const)
+    await gate.judge({ act: 'type', control: { ...control, label, value }, content: { text: typed } })
+  const decided = await gate.judge({ act: 'key', key: 'return', about: async () => ({ text }) })
+  expect(decided?.question).toBe(`Should I send this? "${text}"`)
+})
+
 it('names a begun message before it types a text together with its Return', async () => {
   const { gate } = openGate({}, { standingApprovals: () => SENDS_ALWAYS })
   const field = { control: { ...control, value: 'I am late' }, about: async () => ({ text: 'I am late' }) }
