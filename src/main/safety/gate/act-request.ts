@@ -5,7 +5,6 @@ import type { OneShotApproval } from '../../../shared/safety/approvals.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import type { Outgoing } from '../outflow/outflow.ts'
-import type { BegunTexts } from './begun-texts.ts'
 import type { Commit, EffectLedgerRow } from './effect-ledger.ts'
 import { COMMIT_OF, type DangerHold } from './enforced-outcome.ts'
 import {
@@ -67,7 +66,6 @@ export interface LoopGateAct extends StepFacts {
   fills: number
   /** A digest of the text that was typed last. */
   typed_hash?: string
-  begun: BegunTexts
   /** The commit that waits for the user's yes. */
   pending?: Commit
   /** The form that waits for the user's yes, and the one that has it until it is sent. */

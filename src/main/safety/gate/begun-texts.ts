@@ -1,41 +1,51 @@
 import { comparableText } from '../../../shared/desktop/label-match.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import type { LoopGateInput } from './act-request.ts'
+import type { LoopGateInput, StepFacts } from './act-request.ts'
 
 /** Editors change quotes, capitals and blanks, and some hold an invisible character while they are empty. */
 const comparable = (text: string) => comparableText(text).replace(/[\s\p{Cf}\ufffc]/gu, '')
 
-export type BegunTexts = ReturnType<typeof createBegunTexts>
-
-/** Remembers what the fields held before a step first typed into them. */
+/** Remembers what the fields held before an ask first typed into them. */
 export function createBegunTexts() {
-  /** By their roles and names. `typed` is all that the step has typed into the field. */
-  const fields = new Map<string, { begun: string; typed: string }>()
+  let askId: string | undefined
+  /** By their roles and names. `typed` is all that the ask has typed into the field, and `last` the end of it. */
+  const fields = new Map<string, { begun: string; typed: string; last: string; step: string }>()
 
   return {
-    typed({ control = {}, content }: Pick<LoopGateInput, 'control' | 'content'>): void {
+    typed(
+      { ask_id, step_id: step }: Pick<StepFacts, 'ask_id' | 'step_id'>,
+      { control = {}, content }: Pick<LoopGateInput, 'control' | 'content'>,
+    ): void {
       // A Return alone is typed as an empty text.
       if (!content?.text.trim()) return
+      if (ask_id !== askId) fields.clear()
+      askId = ask_id
       const { role, label, value = '' } = control
       // A field without a name of its own is labelled with its text.
       const name = `${role} ${label === value ? '' : label}`
-      const { begun, typed } = fields.get(name) ?? { begun: value, typed: '' }
-      fields.set(name, { begun, typed: typed + content.text })
+      const known = fields.get(name)
+      // A later step may type into the box of another conversation, which has the same name.
+      const isSame = known && (known.step === step || comparable(value).includes(comparable(known.last)))
+      const { begun, typed } = isSame ? known : { begun: value, typed: '' }
+      fields.set(name, { begun, typed: typed + content.text, last: content.text, step })
     },
 
     sent: () => fields.clear(),
 
     /** What a field held before, if the message that the act would send begins with it or with a part of it. */
-    async partOf({ about, adds = '' }: Pick<LoopGateInput, 'about' | 'adds'>): Promise<string | undefined> {
-      const texts = [...fields.values()]
+    async partOf(
+      ask: string,
+      { about, adds = '' }: Pick<LoopGateInput, 'about' | 'adds'>,
+    ): Promise<string | undefined> {
+      const texts = ask === askId ? [...fields.values()] : []
       const filled = texts.filter(({ begun }) => comparable(begun))
       if (filled.length === 0) return undefined
       const sent = comparable(`${(await about?.())?.text ?? ''}${adds}`)
-      // Where the step has typed all that is sent, the old text was replaced, or stood in another field of the form.
+      // Where the ask has typed all that is sent, the old text was replaced, or stood in another field of the form.
       if (texts.some(({ typed }) => comparable(typed).endsWith(sent))) return undefined
       const found = filled.find(({ begun, typed }) => {
         const [held, added] = [comparable(begun), comparable(typed)]
-        // The step may have typed in front of a signature or a quoted mail.
+        // The ask may have typed in front of a signature or a quoted mail.
         const start = sent.startsWith(held) ? held : sent.slice(0, sent.indexOf(added))
         return start !== '' && held.startsWith(start)
       })

@@ -78,11 +78,14 @@ it.each<[string, string[], string, string?]>([
   ['I am late\n-- \nRobin Berg', ['sorry'], 'I am latesorry -- Robin Berg', 'I am late -- Robin Berg'],
 ])('with %j in the box, typing %j asks about %j and names %j', async (before, typed, sent, begun) => {
   const asked = `Should I send this? "${sent}"`
-  for (const standing of [[], SENDS_ALWAYS]) {
+  const approvals = [[], SENDS_ALWAYS]
+  const ways = approvals.flatMap((standing) => [false, true].map((inSteps) => ({ standing, inSteps })))
+  for (const { standing, inSteps } of ways) {
     const { gate } = openGate({}, { standingApprovals: () => standing })
     for (const [at, text] of typed.entries()) {
       const value = at === 0 ? before : sent.slice(0, sent.indexOf(text))
       await gate.judge({ act: 'type', control: { ...control, value }, content: { text } })
+      if (inSteps) gate.begin({ ...step, step_id: `after-${at}`, plan_effect: 'send' })
     }
     const decided = await gate.judge({ act: 'key', key: 'return', about: async () => ({ text: sent }) })
     if (begun) expect(decided?.question).toBe(`${asked} The box already held "${begun}"`)
@@ -100,6 +103,20 @@ it('names nothing that another field of the form held', async () => {
     await gate.judge({ act: 'type', control: { ...control, label, value }, content: { text: typed } })
   const decided = await gate.judge({ act: 'key', key: 'return', about: async () => ({ text }) })
   expect(decided?.question).toBe(`Should I send this? "${text}"`)
+})
+
+it('names what the box of another conversation held, into which a later step types', async () => {
+  const { gate } = openGate({})
+  for (const value of ['', 'I am late']) {
+    await gate.judge({ act: 'type', control: { ...control, value }, content: { text: 'hello' } })
+    gate.begin({ ...step, step_id: 'next', plan_effect: 'send' })
+  }
+  const decided = await gate.judge({
+    act: 'key',
+    key: 'return',
+    about: async () => ({ text: 'I am latehello' }),
+  })
+  expect(decided?.question).toMatch(/The box already held "I am late"$/)
 })
 
 it('names a begun message before it types a text together with its Return', async () => {

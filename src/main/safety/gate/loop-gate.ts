@@ -137,6 +137,7 @@ export function createLoopGate(deps: LoopGateDeps) {
   const { mode, ledger, now = Date.now } = deps
   let open: LoopGateAct | undefined
   const unsentTexts = createUnsentTexts()
+  const begunTexts = createBegunTexts()
 
   function log(entry: GateLogEntry): void {
     try {
@@ -171,7 +172,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     act.commits++
     if (hasNextPage || isPart) return
     unsentTexts.sent()
-    act.begun.sent()
+    begunTexts.sent()
   }
 
   /** Stands beside the rules of `decide`, which do not know what the ask has read. */
@@ -267,7 +268,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     // By their yes the user has named the site themselves.
     if (form && formYesCoversTyping(act.approved_form, act, input, request))
       request.destination = { ...destination, from: 'user' }
-    const begun = reachesOthers ? await act.begun.partOf(input) : undefined
+    const begun = reachesOthers ? await begunTexts.partOf(act.ask_id, input) : undefined
     // What the user has begun to write was not meant by "Don't ask again".
     const ruled = decide(request, { standingApprovals: begun ? [] : deps.standingApprovals(), ask_judge })
     const asksForForm = form && ruled.why === 'irreversible_change'
@@ -294,7 +295,7 @@ export function createLoopGate(deps: LoopGateDeps) {
       if (input.pasted === undefined && request.control?.in_field !== 'search') {
         Object.assign(act, { filled: true, typed_hash: content?.hash })
         unsentTexts.typed(act.ask_id, input)
-        act.begun.typed(input)
+        begunTexts.typed(act, input)
       }
       act.pending = undefined
     } else if (decided.decision === 'confirm') {
@@ -315,7 +316,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     begin({ ordered, ...facts }: StepFacts & { ordered?: OrderedEffect }): void {
       const { stop_before, destination } = facts
       const approved = stop_before ? [] : orderedApprovals(ordered, destination?.from)
-      open = { ...facts, approved, commits: 0, filled: false, fills: 0, begun: createBegunTexts() }
+      open = { ...facts, approved, commits: 0, filled: false, fills: 0 }
     },
 
     /** A step that was replaced meanwhile does not close its successor. */
