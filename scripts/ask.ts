@@ -95,13 +95,15 @@ async function follow(person: Person): Promise<string> {
     for (const line of shown) if (line && !before.has(line)) console.log(line)
   }
 
-  async function answerCard() {
+  /** Returns false without a card. */
+  async function answerCard(): Promise<boolean> {
     const buttons = await jarn.cardButtons()
-    if (!buttons) return
+    if (!buttons) return false
     await printNewLines()
     const agreed = await agrees()
     await jarn.press(buttons[agreed ? 0 : 1], 'island.html')
     console.log(agreed ? '> yes' : '> no')
+    return true
   }
 
   for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
@@ -122,8 +124,11 @@ async function follow(person: Person): Promise<string> {
     const entries = loggedAsk(userData, said).filter(({ at }) => at >= askedAt)
     const status = endOf(entries)
     if (status) {
-      for (const endedAt = Date.now(); Date.now() - endedAt < SETTLE_MS; await sleep(POLL_MS))
+      // After a sign-in, an earlier ask goes on, and can bring up a card.
+      for (let quietAt = Date.now(); Date.now() - quietAt < SETTLE_MS; await sleep(POLL_MS)) {
         await printNewLines()
+        if (await answerCard()) quietAt = Date.now()
+      }
       return status
     }
     if (entries.length === 0) {
