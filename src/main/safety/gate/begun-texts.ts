@@ -5,11 +5,25 @@ import type { LoopGateInput, StepFacts } from './act-request.ts'
 /** Editors change quotes, capitals and blanks, and some hold an invisible character while they are empty. */
 const comparable = (text: string) => comparableText(text).replace(/[\s\p{Cf}\ufffc]/gu, '')
 
+/** `typed` is all that the ask has typed into the field, and `last` the end of it. */
+interface Field {
+  begun: string
+  typed: string
+  last: string
+  step: string
+}
+
+/** Whether a field holds no more than it did when the ask last typed into it. */
+function isAsLeft(value: string, { begun, typed, last }: Field): boolean {
+  const now = comparable(value)
+  return now.includes(comparable(last)) && now.length <= comparable(begun + typed).length
+}
+
 /** Remembers what the fields held before an ask first typed into them. */
 export function createBegunTexts() {
   let askId: string | undefined
-  /** By their roles and names. `typed` is all that the ask has typed into the field, and `last` the end of it. */
-  const fields = new Map<string, { begun: string; typed: string; last: string; step: string }>()
+  /** By their roles and names. */
+  const fields = new Map<string, Field>()
 
   return {
     typed(
@@ -24,8 +38,8 @@ export function createBegunTexts() {
       // A field without a name of its own is labelled with its text.
       const name = `${role} ${label === value ? '' : label}`
       const known = fields.get(name)
-      // A later step may type into the box of another conversation, which has the same name.
-      const isSame = known && (known.step === step || comparable(value).includes(comparable(known.last)))
+      // In a later step, the box of another conversation may have the same name, or the user may have written more.
+      const isSame = known && (known.step === step || isAsLeft(value, known))
       const { begun, typed } = isSame ? known : { begun: value, typed: '' }
       fields.set(name, { begun, typed: typed + content.text, last: content.text, step })
     },
@@ -46,7 +60,7 @@ export function createBegunTexts() {
       const found = filled.find(({ begun, typed }) => {
         const [held, added] = [comparable(begun), comparable(typed)]
         // The ask may have typed in front of a signature or a quoted mail.
-        const start = sent.startsWith(held) ? held : sent.slice(0, sent.indexOf(added))
+        const start = sent.startsWith(held) ? held : sent.slice(0, Math.max(0, sent.indexOf(added)))
         return start !== '' && held.startsWith(start)
       })
       return found && oneLine(found.begun)

@@ -74,6 +74,7 @@ it.each<[string, string[], string, string?]>([
   ['', ['good', ' morning'], 'good morning'],
   ['Hi', ['see you...'], 'Hisee you…', 'Hi'],
   ['see you at 6', ['see you at 6 pm', ' or 7'], 'see you at 6 pm or 7'],
+  ['On my way home', ['omw'], 'On my way!'],
   ['\n-- \nRobin Berg', ['Dear Mara'], 'Dear Mara -- Robin Berg'],
   ['I am late\n-- \nRobin Berg', ['sorry'], 'I am latesorry -- Robin Berg', 'I am late -- Robin Berg'],
 ])('with %j in the box, typing %j asks about %j and names %j', async (before, typed, sent, begun) => {
@@ -105,16 +106,16 @@ it('names nothing that another field of the form held', async () => {
   expect(decided?.question).toBe(`Should I send this? "${text}"`)
 })
 
-it('names what the box of another conversation held, into which a later step types', async () => {
+it.each(['hello', 'late'])('names what the next chat’s box held before a step types "%s"', async (text) => {
   const { gate } = openGate({})
   for (const value of ['', 'I am late']) {
-    await gate.judge({ act: 'type', control: { ...control, value }, content: { text: 'hello' } })
+    await gate.judge({ act: 'type', control: { ...control, value }, content: { text } })
     gate.begin({ ...step, step_id: 'next', plan_effect: 'send' })
   }
   const decided = await gate.judge({
     act: 'key',
     key: 'return',
-    about: async () => ({ text: 'I am latehello' }),
+    about: async () => ({ text: `I am late${text}` }),
   })
   expect(decided?.question).toMatch(/The box already held "I am late"$/)
 })
