@@ -64,6 +64,8 @@ interface ContentsDeps {
   streamScreen(id: string): () => Promise<Buffer>
 }
 
+/** Lets the replies to a page's calls overtake the messages to it, as can happen in Electron. */
+const MESSAGE_DELAY_MS = 20
 const LEVELS: Record<string, string> = { warning: 'warning', error: 'error', debug: 'debug' }
 
 /** Draws the application's pages in Chromium, which knows a registered scheme by an https address. */
@@ -255,7 +257,8 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
               values,
             )
           const values = structuredClone(args)
-          onPage((opened) => opened.evaluate(hear, [channel, values] as [string, unknown[]]))
+          const deliver = (opened: Page) => opened.evaluate(hear, [channel, values] as [string, unknown[]])
+          setTimeout(() => onPage(deliver), MESSAGE_DELAY_MS)
         },
         executeJavaScript: async (script: string) => (await page).evaluate(script),
         capturePage: async () => images.fromPng(await capture()),

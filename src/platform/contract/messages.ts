@@ -71,6 +71,24 @@ export const messageChecks: Check[] = [
     },
   },
   {
+    name: 'a call returns or fails after all messages that were sent before its reply',
+    async run({ platform: { messages }, open }) {
+      const { page } = await open()
+      await page.run(`contract.listen('news')`)
+      for (const outcome of ['returns', 'fails']) {
+        messages.handle(outcome, ({ sender }) => {
+          for (let i = 0; i < 50; i++) sender.send('news', i)
+          if (outcome === 'fails') throw new Error(outcome)
+        })
+      }
+      const heardAfter = (channel: string) =>
+        page.run(`contract.invoke('${channel}').catch(() => {}).then(() => contract.heard().length)`)
+      equal(await heardAfter('returns'), 50)
+      equal(await heardAfter('fails'), 100)
+      for (const channel of ['returns', 'fails']) messages.removeHandler(channel)
+    },
+  },
+  {
     name: 'two windows are told apart',
     async run({ platform: { messages }, open }) {
       const first = await open({ page: { name: 'one', bootArguments: ['--one', 'a "b" c', '', 'é'] } })

@@ -1,19 +1,27 @@
 import { EventEmitter } from 'node:events'
-import { expect, it, vi } from 'vitest'
+import type { WebContents } from 'electron'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 
 const wire = vi.hoisted(() => ({
   handlers: new Map<string, (...args: unknown[]) => unknown>(),
   frame: null as { parent: object | null } | null,
+  sender: {},
 }))
 vi.mock('electron', () => ({
   ipcMain: { handle: (channel: string, handler: () => unknown) => wire.handlers.set(channel, handler) },
   ipcRenderer: Object.assign(new EventEmitter(), {
     invoke: async (channel: string, ...args: unknown[]) =>
       structuredClone(
-        await wire.handlers.get(channel)!({ sender: {}, senderFrame: wire.frame }, ...structuredClone(args)),
+        await wire.handlers.get(channel)!(
+          { sender: wire.sender, senderFrame: wire.frame },
+          ...structuredClone(args),
+        ),
       ),
   }),
 }))
+
+beforeAll(() => void vi.stubGlobal('document', { documentElement: null }))
+afterAll(() => void vi.unstubAllGlobals())
 
 it('carries a call’s result, and its error message unchanged', async () => {
   const messages = (await import('./messages.ts')).createMessages()
@@ -38,4 +46,21 @@ it.each([
   messages.handle('who', (event) => event.isMainFrame)
   wire.frame = frame
   expect(await page.invoke('who')).toBe(isMainFrame)
+})
+
+it('returns from a call of a document that has no root element yet, although the messages to it are lost', async () => {
+  const contents = Object.assign(new EventEmitter(), {
+    setWindowOpenHandler() {},
+    isDestroyed: () => false,
+    isCrashed: () => false,
+    mainFrame: { isDestroyed: () => false, detached: false },
+    send: vi.fn(),
+  })
+  ;(await import('./pages.ts')).createPage(contents as unknown as WebContents)
+  const messages = (await import('./messages.ts')).createMessages()
+  const page = (await import('./page.ts')).createElectronPage()
+  messages.handle('theme', () => 'dark')
+  wire.sender = contents
+  expect(await page.invoke('theme')).toBe('dark')
+  expect(contents.send).toHaveBeenCalledOnce()
 })

@@ -1,9 +1,7 @@
-import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron'
+import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron'
 import type { MessageEndpoint, MessageEvent } from '../messages.ts'
+import { type Answer, BEFORE_ANSWER } from './answer.ts'
 import { pageOf } from './pages.ts'
-
-/** The reply to a page's call. Errors are sent as values, because Electron would add a prefix to their message. */
-export type Answer = { value: unknown } | { failure: string }
 
 export function createMessages(): MessageEndpoint {
   const from = ({ sender, senderFrame }: IpcMainEvent | IpcMainInvokeEvent): MessageEvent => ({
@@ -12,14 +10,23 @@ export function createMessages(): MessageEndpoint {
     // The frame is null once it has gone: then nobody can tell which one it was.
     isMainFrame: senderFrame !== null && senderFrame.parent === null,
   })
+  let answers = 0
+  function announceAnswer(page: WebContents): number {
+    if (!pageOf(page)?.canReceive()) return 0
+    // Directly, because the `send` of a `Page` may hold messages back until the page has made a call.
+    page.send(BEFORE_ANSWER, ++answers)
+    return answers
+  }
   return {
     handle: (channel, handler) =>
       ipcMain.handle(channel, async (event, ...args): Promise<Answer> => {
+        let result: Answer['result']
         try {
-          return { value: await handler(from(event), ...args) }
+          result = { value: await handler(from(event), ...args) }
         } catch (error) {
-          return { failure: error instanceof Error ? error.message : String(error) }
+          result = { failure: error instanceof Error ? error.message : String(error) }
         }
+        return { result, number: announceAnswer(event.sender) }
       }),
     removeHandler: (channel) => ipcMain.removeHandler(channel),
     on: (channel, listener) => void ipcMain.on(channel, (event, ...args) => listener(from(event), ...args)),

@@ -1,16 +1,26 @@
 import { contextBridge, ipcRenderer, webFrame } from 'electron'
 import type { PageEndpoint } from '../page-endpoint.ts'
+import { type Answer, BEFORE_ANSWER } from './answer.ts'
 import { readBootArguments } from './boot-arguments.ts'
-import type { Answer } from './messages.ts'
 
 export function createElectronPage(): PageEndpoint {
+  let announced = 0
+  let next = Promise.withResolvers<void>()
+  ipcRenderer.on(BEFORE_ANSWER, (_event, number: number) => {
+    announced = number
+    next.resolve()
+    next = Promise.withResolvers()
+  })
   return {
     bootArguments: readBootArguments(process.argv),
     systemName: process.platform as PageEndpoint['systemName'],
     async invoke(channel, ...args) {
-      const answer: Answer = await ipcRenderer.invoke(channel, ...args)
-      if ('failure' in answer) throw new Error(answer.failure)
-      return answer.value
+      // Electron may drop messages to a document that has no root element yet.
+      const hearsMessages = document.documentElement !== null
+      const { result, number }: Answer = await ipcRenderer.invoke(channel, ...args)
+      while (hearsMessages && announced < number) await next.promise
+      if ('failure' in result) throw new Error(result.failure)
+      return result.value
     },
     send: (channel, ...args) => ipcRenderer.send(channel, ...args),
     on(channel, listener) {
