@@ -119,8 +119,8 @@ it('leaves what the user has begun to write to an agent in its line, and asks at
     { json: wirePlan({ interpretation: emptyInterpretation('clarify', 'answer'), ask: question }) },
   )
   await jarn.ask('Ask the coding agent to write a test')
-  await soon(jarn.island).toContain('Which one?')
-  expect(await jarn.island()).toContain('The one in blog')
+  await soon(jarn.island).toContain('The one in blog')
+  expect(await jarn.island()).toContain('Which one?')
   expect(jarn.model.requests('plan')).toHaveLength(2)
   await jarn.press('Close', 'island.html')
 })

@@ -192,7 +192,7 @@ it('cancels with "it" what was spoken of last', async () => {
   expect(await taskStatus()).toBe('running')
 
   await jarn.ask('How is the shop task going?')
-  await soon(jarn.island).toMatch(/shop/i)
+  await soon(jarn.island).toContain('still working')
   await jarn.ask('cancel it')
   await soon(taskStatus).toBe('canceled')
 })

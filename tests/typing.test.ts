@@ -82,7 +82,7 @@ it('leaves the keyboard to the user’s app while the pointer rests at the notch
 
 it('keeps an attached file and a timer that has ended in sight', async () => {
   await jarn.ask('set a timer for 6 seconds')
-  await soon(jarn.island).toMatch(/timer/i)
+  await soon(jarn.island).toContain('Timer set for 6 seconds.')
   await jarn.press('Notes', '#dock')
   await jarn.person.call('typeText', { text: ' and bread' })
   await soon(jarn.shownWindows).toContain('Jarn island')
