@@ -3,8 +3,8 @@ import { evalExpr } from './formula.ts'
 
 /** One figure, which a sign and a unit may surround, and no date such as "14.01.". */
 const FIGURE = /^\D{0,5}(\d(?:[\d.,'’\s]*\d)?)(?!\.)\D*$/
-/** Shows how thousands or fractions are separated, and is no date. */
-const SEPARATED = /^(?:[1-9]\d{0,2}(?:[.,'’\s]\d{3})+(?:[.,]\d+)?|\d+[.,]\d+)$/
+/** Shows how thousands or fractions are separated, and is no date, phone number or IP address. */
+const SEPARATED = /^(?:[1-9]\d{0,2}([.,'’\s])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d+)?|\d+[.,]\d+)$/
 const isFormula = (cell: string) => cell.startsWith('=')
 
 function readNotation(figure: string, formulas: readonly string[]): Partial<Notation> {
