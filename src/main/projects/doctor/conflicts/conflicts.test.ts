@@ -63,6 +63,8 @@ const versionsOf = (before: string, mine: string, theirs: string) => ({ before, 
 const REST = '\n\n\n\nrest\n'
 const LIST = '\nb:\n- 1\n- 2\n- 3\n'
 const KEYS = '\n"b": 1,\n"c": 1,\n"d": 1'
+/** Its heading has an underline like git's separator. */
+const README = (goods: string) => `Our ${goods}\n=======\nWe sell ${goods}.${REST}`
 
 it.each<[name: string, file: string, ReturnType<typeof versionsOf>, merged?: string]>([
   [
@@ -79,6 +81,12 @@ it.each<[name: string, file: string, ReturnType<typeof versionsOf>, merged?: str
     'web.yaml',
     versionsOf(`{{ if a }}\nx: 1${REST}`, `{{ if a }}\nx: 2${REST}`, `{{ if a }}\nx: 3${REST}y: 1\n`),
     `{{ if a }}\nx: 2${REST}y: 1\n`,
+  ],
+  [
+    'a heading that is underlined like git separates the sides',
+    'README.md',
+    versionsOf(README('art'), README('tea'), `${README('jam')}peas\n`),
+    `${README('tea')}peas\n`,
   ],
 ])('keeps by "ours" %s', async (_name, file, { before, mine, theirs }, merged = mine) => {
   for (const isCommitted of [true, false]) {
@@ -121,6 +129,27 @@ it.each<[name: string, file: string, ReturnType<typeof versionsOf>]>([
       message: expect.stringContaining(`${file} can't be merged line by line, so there I kept everything`),
     })
     expect(readFileSync(join(root, file), 'utf8')).toBe(mine)
+  },
+)
+
+it.each<[ConflictStrategy, string | undefined]>([
+  ['ours', README('tea')],
+  ['theirs', README('jam')],
+  ['union', undefined],
+  ['auto', undefined],
+])(
+  'mixes no sides by "%s" when an edited file has a second separator in its conflict',
+  async (strategy, kept) => {
+    const { root, doctor, commit, createColleague } = createPractice({ 'README.md': README('art') })
+    createColleague().push('Theirs', { 'README.md': README('jam') })
+    commit('Mine', { 'README.md': README('tea') })
+    await doctor.runGitRepair('pull-rebase', root)
+    const text = () => readFileSync(join(root, 'README.md'), 'utf8')
+    const edited = text().replace('rest', 'the rest')
+    writeFiles(root, { 'README.md': edited })
+    const { ok, message } = await doctor.runGitRepair('resolve-conflict', root, { strategy })
+    expect([ok, text()]).toEqual([kept !== undefined, kept ?? edited])
+    expect(message).toContain(kept ? "README.md can't be merged line by line" : '1 still has markers')
   },
 )
 

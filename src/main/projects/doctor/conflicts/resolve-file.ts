@@ -20,7 +20,7 @@ export interface ResolvedFile {
 }
 
 /**
- * Resolves the conflicts of one file and stages it. Returns null for a file whose markers the user has broken: only the
+ * Resolves the conflicts of one file and stages it. Returns null for a file whose markers are broken or ambiguous: only the
  * user knows what belongs there. `incoming` is the side that is being brought in, by git's name for it.
  */
 export async function resolveFile(

@@ -12,7 +12,7 @@ const withoutReturn = (line: string) => line.replace(/\r$/, '')
 
 /**
  * Splits a text at its conflicts. The list alternates between lines outside of them and hunks, and begins and ends with
- * lines. Returns null when a conflict has no end.
+ * lines. Returns null when a conflict has no end, or no clear sides because one of them has a line like the separator.
  */
 export function parseConflictSegments(text: string, size = MARKER_SIZE): (string[] | ConflictHunk)[] | null {
   const isMarker = (line: string, character: string) => {
@@ -34,8 +34,10 @@ export function parseConflictSegments(text: string, size = MARKER_SIZE): (string
     } else if (part === hunk.ours && isMarker(bare, '|')) {
       hunk.base = []
       part = hunk.base
-    } else if (part !== hunk.theirs && bare === '='.repeat(size)) part = hunk.theirs
-    else if (part === hunk.theirs && isMarker(bare, '>')) {
+    } else if (bare === '='.repeat(size)) {
+      if (part === hunk.theirs) return null
+      part = hunk.theirs
+    } else if (part === hunk.theirs && isMarker(bare, '>')) {
       segments.push(hunk)
       hunk = null
       plain = []
