@@ -21,6 +21,8 @@ function goTo(scene: string, step = ''): void {
   writeFileSync(join(jarn.userData, `${SETTINGS_STORE}.json`), JSON.stringify(settings))
 }
 
+/** The class names of the elements that are scrolled. */
+const SCROLLED = `[...document.querySelectorAll('*')].filter((each) => each.scrollTop !== 0).map((each) => each.className)`
 const stageText = () => jarn.run<string>('stage.html', 'document.body.innerText')
 /** Where a window is, by its title. */
 const placeOf = (title: string) =>
@@ -60,6 +62,8 @@ it('leads a new user through the setup, also over restarts, and runs the first a
     await soon(() => placeOf('Set up Jarn')).toBeUndefined()
     await jarn.run('island.html', call)
     await soon(stageText).toContain("You're in control")
+    await soon(() => jarn.run('stage.html', 'document.activeElement.innerText')).toBe('Continue')
+    expect(await jarn.run('stage.html', SCROLLED)).toEqual([])
   }
 
   // A login does not bring it back, and the user does.
