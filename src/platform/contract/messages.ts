@@ -66,8 +66,10 @@ export const messageChecks: Check[] = [
 
       await page.run('contract.stop()')
       page.send('news', 'unheard')
-      await page.run(`contract.invoke('nobody').catch(() => {})`)
+      messages.handle('later', () => {})
+      await page.run(`contract.invoke('later')`)
       equal(await page.run('contract.heard().length'), 50)
+      messages.removeHandler('later')
     },
   },
   {
