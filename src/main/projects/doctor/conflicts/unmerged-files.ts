@@ -6,8 +6,8 @@ import type { Versions } from './merge-json.ts'
 import { MARKER_SIZE, withoutLabels } from './segments.ts'
 
 const MERGE_TIMEOUT_MS = 4000
-/** So long that no line of a file looks like a marker. */
-const LONG_MARKER = 40
+/** So long, and so unusual a length, that no line of a file looks like a marker. */
+const LONG_MARKER = 97
 const SIDES = { base: 1, ours: 2, theirs: 3 } as const
 /** Git's styles of conflicts, any of which the user may have chosen. */
 const STYLES = [[], ['--diff3'], ['--zdiff3']]
