@@ -3,7 +3,7 @@ import { evalExpr } from './formula.ts'
 
 /** One figure, which a sign and a unit may surround, and no date such as "14.01.". */
 const FIGURE = /^\D{0,5}(\d(?:[\d.,'’\s]*\d)?)(?!\.)\D*$/
-/** Shows how thousands or fractions are separated, and is no date, phone number or IP address. */
+/** Shows how thousands or fractions are separated, each by one mark, which excludes dates and most phone numbers. */
 const SEPARATED = /^(?:[1-9]\d{0,2}([.,'’\s])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d+)?|\d+[.,]\d+)$/
 const isFormula = (cell: string) => cell.startsWith('=')
 
