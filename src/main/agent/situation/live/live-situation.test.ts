@@ -18,6 +18,7 @@ function macWithSelection(os = 'darwin') {
     agents: [] as object[],
     tabs: [] as object[],
     tabsAsk: false,
+    tabsMs: 0,
     musicIsHeld: false,
     thread: [] as object[],
     chosenBy: [] as string[],
@@ -44,6 +45,7 @@ function macWithSelection(os = 'darwin') {
   const sources = {
     async termTabs() {
       if (mac.tabsAsk) mac.reads.push('question about Terminal')
+      if (mac.tabsMs) await new Promise((resolve) => setTimeout(resolve, mac.tabsMs))
       return mac.tabs
     },
     canListTermTabsUnasked: async () => !mac.tabsAsk,
@@ -139,6 +141,24 @@ it('lists the terminal tabs again when the user has come to the island from anot
   expect((await askIn('Terminal')).sessions).toMatchObject([{ cwd: '/code/shop' }])
   live.onAskFocus(true)
   expect((await askIn('Terminal')).sessions).toMatchObject([{ cwd: '/code/blog', front: true }])
+})
+
+it('tells an ask of the earlier terminal tabs while their listing is slow, and of the new ones once it has ended', async () => {
+  vi.useFakeTimers()
+  const { mac, askIn, live } = macWithSelection()
+  const folderAfter = async (ms: number) => {
+    const ask = askIn('Terminal')
+    await vi.advanceTimersByTimeAsync(ms)
+    return (await ask).sessions?.[0]?.cwd
+  }
+  mac.tabs = [{ app: 'Terminal', pid: 8, window: 0, tab: 0, cwd: '/code/shop' }]
+  expect(await folderAfter(0)).toBe('/code/shop')
+  live.onAskFocus(true)
+  Object.assign(mac, { tabsMs: 600, tabs: [{ ...mac.tabs[0], tab: 1, cwd: '/code/blog' }] })
+  live.prewarm()
+  expect(await folderAfter(500)).toBe('/code/shop')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(await folderAfter(0)).toBe('/code/blog')
 })
 
 it('lists terminal tabs about which the system would ask only once the ask is sent', async () => {

@@ -17,7 +17,7 @@ import { buildSituation, type SituationOptions } from '../build-situation.ts'
 import { wordsWithFollowed } from '../completed-ask.ts'
 import { LIMITS } from '../limits.ts'
 import { NEXT_EVENT_WITHIN_MS } from '../pieces/calendar.ts'
-import type { SituationReaders } from '../readers.ts'
+import type { SituationReaders, TermTabRow } from '../readers.ts'
 import { createFrontReader } from '../screen/front.ts'
 import { createInventoryReader } from '../screen/inventory.ts'
 import { selectionNote } from '../screen/selection.ts'
@@ -38,6 +38,8 @@ const PREWARMED_CAP_MS = 30
 const PREWARMED_FOR_MS = 2000
 /** The log is in memory, except right after the start. */
 const THREAD_CAP_MS = 250
+/** A slow listing must not hide the sessions that the conversation is about. */
+const TABS_WAIT_MS = 500
 const MEMORY_ROWS = 12
 const MUSIC_PLAYS =
   '(music is playing: Jarn pauses it only while the user speaks, so a window may show it as paused)'
@@ -85,10 +87,17 @@ export function createLiveSituation({
     winOcrWindowText: sources.winOcrWindowText,
   })
   const userSkillsNow = createUserSkillsCache(sources)
+  /** Unlike the snapshot, they outlive a change of the focus. */
+  let lastTabs: TermTabRow[] | null = null
+  async function termTabsNow(): Promise<TermTabRow[] | null> {
+    const tabs = await sources.termTabs()
+    if (tabs) lastTabs = tabs
+    return tabs
+  }
   const snapshots = {
     front: createSnapshot(() => frontNow({ user: true }), FRONT_AGES),
     inventory: createSnapshot(inventoryNow, DESKTOP_AGES),
-    termTabs: createSnapshot(sources.termTabs, DESKTOP_AGES),
+    termTabs: createSnapshot(termTabsNow, DESKTOP_AGES),
     shellTabs: createSnapshot(sources.shellTabs, DESKTOP_AGES),
     agentSessions: createSnapshot(sources.agentSessions, DESKTOP_AGES),
     meeting: createSnapshot(sources.inMeeting, DESKTOP_AGES),
@@ -150,7 +159,10 @@ export function createLiveSituation({
       inventory: () => snapshots.inventory.get(capMs),
       screenText: () => screenText,
       frame: async () => (await screenText) && `f-${ask_id.slice(0, 12)}`,
-      termTabs: () => snapshots.termTabs.get(capMs),
+      async termTabs() {
+        const tabs = snapshots.termTabs.get(capMs)
+        return lastTabs ? settledWithin(tabs, TABS_WAIT_MS, lastTabs) : tabs
+      },
       shellTabs: () => snapshots.shellTabs.get(capMs),
       agentSessions: () => snapshots.agentSessions.get(capMs),
       events: async (fromMs, toMs) =>

@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import type { AgentSession } from '../../../../shared/coding/live-work.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import { createTerminalSources } from './terminal-sources.ts'
@@ -15,31 +15,6 @@ it('names the repository of the newest session that has a branch', async () => {
     sessionNowFor: async () => null,
   })
   expect(await git()).toEqual({ branch: 'main', dirty: true, repo: 'site' })
-})
-
-it('tells of the terminal tabs also when each listing comes too late for its ask', async () => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
-  const listings: unknown[] = [['shop'], ['shop', 'blog']]
-  const terminals = {
-    termTabsNow: () => new Promise((resolve) => setTimeout(resolve, 2000, listings.shift())),
-    termTabsSignature: async () => String(listings.length),
-  } as unknown as Terminals
-  const { termTabs, stop } = createTerminalSources(terminals, {
-    liveAgentSessions: () => [],
-    sessionNowFor: async () => null,
-  })
-  // The Situation is built without the first listing.
-  void termTabs()
-  await vi.advanceTimersByTimeAsync(2000)
-  const second = termTabs()
-  await vi.advanceTimersByTimeAsync(500)
-  expect(await second).toEqual(['shop'])
-  await vi.advanceTimersByTimeAsync(1500)
-  const third = termTabs()
-  await vi.advanceTimersByTimeAsync(500)
-  expect(await third).toEqual(['shop', 'blog'])
-  stop()
 })
 
 it.each([

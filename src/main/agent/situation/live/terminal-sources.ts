@@ -1,17 +1,15 @@
 import type { AgentQuestion, AgentSession } from '../../../../shared/coding/live-work.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { sessionTtys } from '../../../coding/session-work/session-ttys.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
-import type { AgentSessionReading, TermTabRow } from '../readers.ts'
+import type { AgentSessionReading } from '../readers.ts'
 import { createWarmRead } from '../warm-read.ts'
 
 /** A `cd` in a tab behind another one does not change the signature, so a reading is not kept for long. */
 const TABS_MAX_AGE_MS = 10_000
 const TABS_REFRESH_MS = 10_000
 const TABS_REST_AFTER_MS = 5 * 60_000
-const TABS_WAIT_MS = 500
 const CLOSING_CHARS = 400
 
 export interface CodingSessions {
@@ -41,23 +39,16 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
     restAfterMs: TABS_REST_AFTER_MS,
   })
 
-  let lastRows: TermTabRow[] | null = null
-
   return {
     stop: tabs.stop,
     canListTermTabsUnasked: terminals.canListTermTabsUnasked,
 
     async termTabs() {
-      const reading = tabs.get().then((rows) => {
-        // A listing that is too slow for this ask serves the next one.
-        if (rows) lastRows = rows
-        // Only a user who has a terminal open pays for the timer.
-        if (rows?.length) tabs.start()
-        else if (rows) tabs.stop()
-        return rows
-      })
-      // A slow listing must not hide the sessions that the conversation is about.
-      return lastRows ? settledWithin(reading, TABS_WAIT_MS, lastRows) : reading
+      const rows = await tabs.get()
+      // Only a user who has a terminal open pays for the timer.
+      if (rows?.length) tabs.start()
+      else if (rows) tabs.stop()
+      return rows
     },
 
     /** The repository that the user worked in last. */
