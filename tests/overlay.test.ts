@@ -10,6 +10,7 @@ const SAVE = '.notes button.primary'
 const NEW_NOTE = '.notes aside header button'
 const NOTE = '.notes textarea'
 const RING = '.jarn-ring:not(.jarn-ring--fading)'
+const SCROLL_AGAIN_MS = 1000
 const FINISH = {
   kind: 'hands' as const,
   calls: [{ name: 'finish', input: { wrap_up: 'There.', unresolved: true } }],
@@ -34,8 +35,13 @@ async function scrollUntilRingHides(): Promise<void> {
       .observe(document.body, { subtree: true, childList: true, attributes: true })
   }`)
   const at = centreOf(await place(NOTE))
+  let scrolledAt = 0
   await soon(async () => {
-    await jarn.person.call('scroll', { at, by: { x: 0, y: 120 } })
+    // Each scroll hides the ring, and on a busy machine Jarn may learn of it only after the ring's return.
+    if (Date.now() - scrolledAt > SCROLL_AGAIN_MS) {
+      await jarn.person.call('scroll', { at, by: { x: 0, y: 120 } })
+      scrolledAt = Date.now()
+    }
     return inOverlay('hid')
   }).toBe(true)
   await soon(() => drawn(RING)).not.toBeNull()
